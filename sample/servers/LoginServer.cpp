@@ -258,8 +258,8 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
         character->summary = message.Bytes(2);
     } else {
         const std::u16string& name = message.Text(2);
-        if (CharacterExists(m_world, name) && m_account->Find(name) != character)
-            return SendResult(message.Number(0), kNameIsTaken);
+        const bool isTaken = CharacterExists(m_world, name) && m_account->Find(name) != character;
+        if (isTaken || !Character::CanHaveName(name)) return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         character->Rename(name);
         character->pendingTask = 0;
@@ -273,7 +273,8 @@ void LoginSession::ChangePassword(const ClientMessage& message) {
     const uint32_t sequence = message.Number(0);
     if (!IsProven(message, m_account->password)) return SendResult(sequence, kWrongPassword);
     const std::u16string newName = message.id == kRenameAccount ? message.Text(4) : u"";  // empty: keeps its name
-    if (!newName.empty() && m_world.accounts.Find(newName)) return SendResult(sequence, kAccountExists);
+    if (!newName.empty() && (!CanStoreName(newName) || m_world.accounts.Find(newName)))
+        return SendResult(sequence, kAccountExists);
     // A confirmed account keeps its name until the player answers a mail, which these servers never send.
     if (message.id == kRenameAccount && !m_account->isUnconfirmed) return SendResult(sequence, 0);
     // A new name needs a new digest, too: the account's name is a part of it.

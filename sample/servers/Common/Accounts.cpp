@@ -126,6 +126,11 @@ bool IsSameName(std::u16string_view one, std::u16string_view other) {
     return one.size() == other.size() && StrCmpIW(one.data(), other.data(), one.size()) == 0;
 }
 
+bool CanStoreName(std::u16string_view name) {
+    if (name.empty() || name.front() == u' ' || name.back() == u' ') return false;
+    return std::ranges::none_of(name, [](char16_t c) { return c < u' ' || c == u']' || c == u'"'; });
+}
+
 Id128 Character::Id() const { return idBeforeRename.value_or(MakeId(name)); }
 
 void Character::Rename(const std::u16string& newName) {

@@ -29,9 +29,15 @@
 using Digest = std::array<uint8_t, 20>;
 
 bool IsSameName(std::u16string_view one, std::u16string_view other);  // ignores capitals
+// Returns false for a name that the file couldn't give back. Names are also in the names of sections there, and lose
+// blanks at their ends when they are read.
+bool CanStoreName(std::u16string_view name);
 
 // Yes and no are 1 and 0 here and in Account, as in the file.
 struct Character {
+    // Returns whether a character can have this name. A client ends its connection when it gets a longer one.
+    static bool CanHaveName(std::u16string_view name) { return name.size() < 20 && CanStoreName(name); }
+
     std::u16string name;
     uint32_t map = 0;
     uint32_t looks = 0;

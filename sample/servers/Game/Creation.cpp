@@ -42,7 +42,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     character.level = m_isForArena ? kHighestLevel : 1;
     character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
-    if (CharacterExists(m_world, name)) {
+    if (!Character::CanHaveName(name) || CharacterExists(m_world, name)) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }

@@ -107,6 +107,20 @@ TEST(Bags, OfANewCharacterAreSavedAtOnceWithTheChosenDyes) {
                                     [](const std::u16string& line) { return line.starts_with(u"cuirass 1 2 1 5 "); }));
 }
 
+TEST(Creation, RefusesNamesThatTheFileOrClientsCantTake) {
+    LocalServer server(55);
+    Account account;
+    LocalServer::Guest player;
+    player.account = &account;
+    StartServices(server.world, player);
+    player.Ask(Message(kReadyToCreate));
+    for (const char16_t* name : {u"", u"Eve ", u"Eve]", u"Eve\r\n[Account player@example.com", u"Twenty letters long.",
+                                 u"Nineteen letters on"})
+        player.Ask(Message(kCreateCharacter).CountedText(name).U32(0x01100000).U32(0));
+    ASSERT_EQ(account.characters.size(), 1u);
+    EXPECT_EQ(account.characters[0].name, u"Nineteen letters on");
+}
+
 TEST(Bags, KeepTheirGoldWhenTheirOwnerIsRenamed) {
     LocalServer server(55);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
