@@ -186,7 +186,9 @@ Accounts::Accounts(const std::u16string& path) : m_path(path) {
 }
 
 Account* Accounts::Find(std::u16string_view name) {
-    auto found = std::ranges::find(m_accounts, name, &Account::name);
+    // Ignores capitals, because the file does: two accounts whose names differ only in capitals would become one.
+    auto found =
+        std::ranges::find_if(m_accounts, [=](const Account& account) { return IsSameName(account.name, name); });
     return found != m_accounts.end() ? &*found : nullptr;
 }
 

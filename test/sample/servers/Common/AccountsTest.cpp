@@ -59,6 +59,7 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(InAProcess([&] { return save(4); }), 0);
     EXPECT_EQ(InAProcess(load), 44);
 
+    EXPECT_TRUE(Accounts(file.u16string()).Find(u"FIRST")) << "an account renamed to this would replace the first";
     const Character ana = Accounts(file.u16string()).Find(u"first")->characters[0];
     EXPECT_EQ(ana.attributeRanks, (std::vector<uint32_t>{3, 0, 7}));
     EXPECT_EQ(ana.skillBar, (std::vector<uint32_t>{2, 9}));
