@@ -19,7 +19,7 @@ struct Place {
     float facing = 0;  // in radians, counter-clockwise from the east
 };
 
-// A ticket admits one connection to the game server.
+// A ticket admits a player to the game server, until the player's client has loaded the map.
 struct Ticket {
     Id128 account;
     std::u16string accountName;
@@ -122,7 +122,7 @@ struct World {
     explicit World(HProfile itsSettings)
         : settings(itsSettings), accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")) {}
 
-    void Issue(Ticket& ticket);  // gives the ticket its value and key, which admit one connection
+    void Issue(Ticket& ticket);  // gives the ticket its value and key
     // Returns the data of type `T` that a service keeps for all players.
     template <class T>
     T& Shared() {

@@ -108,7 +108,6 @@ RefusalReason GameSession::OnPreamble(ByteCursor clientPreamble) {
     auto found = m_world.tickets.find(shown.key);
     if (found == m_world.tickets.end()) return kNoWayBack;  // only clients that reconnect have outdated tickets
     ticket = found->second;
-    m_world.tickets.erase(found);
     account = m_world.accounts.Find(ticket.accountName);
     if (!account || ticket.account != shown.account || ticket.value != shown.value || ticket.map != shown.map)
         return kNoTicket;
@@ -156,6 +155,7 @@ void GameSession::OnDecryptedMessage(const ClientMessage& message) {
     if (message.id == kLeaveGame || message.id == kMapFailed) return m_connection.Close();
     if (message.id == kMapLoaded && map && !hasEntered) {
         m_lastTick = ServerNow();
+        m_world.tickets.erase(ticket.key);  // until now, a client that lost the connection could try again
         Enter(m_world);
         LogPrintfW(kLogNotice, u"game: %s has entered map %u", character.name.c_str(), map);
     }

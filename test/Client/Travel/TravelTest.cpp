@@ -124,6 +124,20 @@ TEST_F(Travel, ARestartedClientFindsItsWayBackIntoTheField) {
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
 }
 
+TEST_F(Travel, TheWayBackStaysOpenUntilTheClientHasArrived) {
+    Begin();
+    GoTo(kField);
+    ExpectToArriveIn(kField);
+    const std::vector<uint8_t> record = FileLoad(FileIdToName(11));
+    for (int attempt = 0; attempt < 2; ++attempt) {
+        GcGameDisconnect();
+        ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
+        FileSave(FileIdToName(11), record.data(), uint32_t(record.size()));
+        ASSERT_TRUE(MsCliReconnect());
+        EXPECT_EQ(Result(), 0u) << attempt;
+    }
+}
+
 // The hanging server keeps its connection open. If the client didn't give up, the world would stand still for ever.
 TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     Begin();
