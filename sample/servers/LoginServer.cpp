@@ -279,7 +279,7 @@ void LoginSession::ChangePassword(const ClientMessage& message) {
     if (message.id == kRenameAccount && !m_account->isUnconfirmed) return SendResult(sequence, 0);
     // A new name needs a new digest, too: the account's name is a part of it.
     std::ranges::copy(message.Bytes(3), m_account->password.begin());
-    if (!newName.empty()) m_account->name = newName;
+    if (!newName.empty()) m_account->Rename(newName);
     m_world.accounts.Save();
     SendResult(sequence, 0);
 }
@@ -305,7 +305,6 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
     const Endpoint here = m_connection.Local();
     uint32_t defaultMap = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1);
     Ticket ticket = {.account = m_account->Id(),
-                     .accountName = m_account->name,
                      .address = Bytes().U16(kIpv4).U8(here.port >> 8).U8(here.port & 0xFF).Add(here.address).Zeros(16),
                      .map = message.Number(2)};
     for (const Player* player : m_world.players) {

@@ -163,7 +163,12 @@ std::vector<uint8_t> Character::Summary(const std::optional<Dyes>& dyes) const {
     return {bytes.begin(), bytes.end()};
 }
 
-Id128 Account::Id() const { return MakeId(name); }
+Id128 Account::Id() const { return idBeforeRename.value_or(MakeId(name)); }
+
+void Account::Rename(const std::u16string& newName) {
+    idBeforeRename = Id();
+    name = newName;
+}
 
 Character* Account::Find(std::u16string_view character) {
     const auto isIt = [&](std::u16string_view name) { return IsSameName(name, character); };

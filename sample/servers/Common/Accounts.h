@@ -89,7 +89,10 @@ struct Account {
     std::u16string securityCardAnswer;         // what they contain
     std::vector<uint32_t> ban;                 // its minutes (0: for good) and its reason; empty: none
 
-    Id128 Id() const;
+    std::optional<Id128> idBeforeRename = {};  // empty: never renamed since the servers started
+
+    Id128 Id() const;  // stays the same under a new name
+    void Rename(const std::u16string& newName);
     Character* Find(std::u16string_view character);  // also by a former name
     const Character* Find(std::u16string_view character) const { return const_cast<Account*>(this)->Find(character); }
 };

@@ -22,7 +22,6 @@ struct Place {
 // A ticket admits a player to the game server, until the player's client has loaded the map.
 struct Ticket {
     Id128 account;
-    std::u16string accountName;
     Bytes address;                // the game server's address, encoded for messages
     uint32_t map;                 // 0: to create a character
     uint32_t value = 0, key = 0;  // random numbers, which the client has to show

@@ -108,7 +108,7 @@ RefusalReason GameSession::OnPreamble(ByteCursor clientPreamble) {
     auto found = m_world.tickets.find(shown.key);
     if (found == m_world.tickets.end()) return kNoWayBack;  // only clients that reconnect have outdated tickets
     ticket = found->second;
-    account = m_world.accounts.Find(ticket.accountName);
+    account = m_world.accounts.Find(ticket.account);
     if (!account || ticket.account != shown.account || ticket.value != shown.value || ticket.map != shown.map)
         return kNoTicket;
     map = ticket.map;

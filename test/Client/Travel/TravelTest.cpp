@@ -28,9 +28,9 @@ protected:
     }
     ~Travel() override { MsCliStop(); }
 
-    void Begin(std::vector<std::string> settings = {}) {
-        settings.insert(settings.end(),
-                        {WriteAccounts(), "Game.firstMap=55", "Map 55.file=5", "Map 2.file=6", "Map 2.field=1"});
+    void Begin(std::vector<std::string> settings = {}, const char* accountSettings = "") {
+        settings.insert(settings.end(), {WriteAccounts(accountSettings), "Game.firstMap=55", "Map 55.file=5",
+                                         "Map 2.file=6", "Map 2.field=1"});
         Stop();
         Start(m_servers.emplace(settings));
         ASSERT_EQ(LogIn(), 0u);
@@ -125,13 +125,17 @@ TEST_F(Travel, ARestartedClientFindsItsWayBackIntoTheField) {
 }
 
 TEST_F(Travel, TheWayBackStaysOpenUntilTheClientHasArrived) {
-    Begin();
+    Begin({}, "unconfirmed = 1\n");
     GoTo(kField);
     ExpectToArriveIn(kField);
     const std::vector<uint8_t> record = FileLoad(FileIdToName(11));
     for (int attempt = 0; attempt < 2; ++attempt) {
         GcGameDisconnect();
         ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
+        if (attempt == 1) {  // until a player's address is confirmed, the login lets the player change it
+            GcChangeAccountName(u"Other", u"abc");
+            EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, 0u);
+        }
         FileSave(FileIdToName(11), record.data(), uint32_t(record.size()));
         ASSERT_TRUE(MsCliReconnect());
         EXPECT_EQ(Result(), 0u) << attempt;

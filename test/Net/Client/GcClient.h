@@ -94,9 +94,12 @@ protected:
     }
 
     // Writes accounts for the stand-in servers, and returns the setting that names the file.
-    static std::string WriteAccounts() {
+    // `settings` are for the first account.
+    static std::string WriteAccounts(const char* settings = "") {
         std::filesystem::path path = s_player->folder / "accounts.ini";
-        std::ofstream(path) << "[Account playerone]\npassword = abc\ncharacters = Ana Lys, Bero Lys\nfriends = Dora\n"
+        std::ofstream(path) << "[Account playerone]\n"
+                            << settings
+                            << "password = abc\ncharacters = Ana Lys, Bero Lys\nfriends = Dora\n"
                                "[Character Ana Lys]\nmap = 2\nlooks = 0x1234\n"
                                "[Account newcomer]\npassword = abc\n";
         return "Accounts.file=" + path.string();
