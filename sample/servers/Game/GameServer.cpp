@@ -1,6 +1,7 @@
 #include "sample/servers/Game/GameServer.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "Base/rtl/Log.h"
 #include "sample/servers/Game/Bags.h"
@@ -135,6 +136,9 @@ void GameSession::Leave() {
 
 void GameSession::OnKeyAgreed() {
     if (map) {
+        // While this client was agreeing on the key, another one may have come in with the same account.
+        if (std::ranges::count(m_world.players, account, &Player::account))
+            throw std::runtime_error("the account is playing already");
         uint32_t free = 1;
         while (std::ranges::find(m_world.players, free, &Player::number) != m_world.players.end()) ++free;
         number = free;

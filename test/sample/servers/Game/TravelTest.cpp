@@ -29,4 +29,38 @@ TEST(Travel, LeadsOnlyToKnownPlacesAndListsThem) {
     }
 }
 
+struct SilentConnection final : Connection {
+    void Send(std::span<const uint8_t>) override {}
+    void Close() override {}
+    Endpoint Local() const override { return {}; }
+    const std::string& Name() const override { return name; }
+    const std::string name;
+};
+
+// If one account played twice, it could trade with itself.
+TEST(GameServer, LetsAnAccountPlayOnlyOnceEvenIfTwoClientsConnectTogether) {
+    const Owned<HProfile> settings(ProfileCreate());
+    ProfileSetString(settings, u"Accounts", u"file", (SampleFolder() / "accounts.ini").u16string().c_str());
+    World world(settings);
+    const Account& account = *world.accounts.Find(u"second@example.com");
+    Ticket ticket = {.account = account.Id(), .address = {}, .map = 55};
+    world.Issue(ticket);
+    const Bytes preamble = Bytes()
+                               .Zeros(12)
+                               .U32(ticket.value)
+                               .U32(ticket.map)
+                               .U32(ticket.key)
+                               .Add(account.Id())
+                               .Add(account.characters[0].Id())
+                               .Zeros(8);
+    const Bytes key = Bytes().U8(0).U8(3).U8(1);
+    SilentConnection connection;
+    const auto first = OpenGame(world, connection), second = OpenGame(world, connection);
+    const auto receive = [](Session& session, ByteCursor data) { session.OnReceive(data); };
+    receive(*first, preamble);
+    receive(*second, preamble);
+    receive(*first, key);
+    EXPECT_THROW(receive(*second, key), std::runtime_error);
+}
+
 }  // namespace
