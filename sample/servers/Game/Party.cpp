@@ -69,7 +69,7 @@ void Party::OnLeave() {
     const bool isLost = !m_player.Get<Travel>().IsLeaving();
     TellOthersOfLeaving(isLost ? InChat::kSaid : InChat::kSilent);
     const auto wayBack = m_world.tickets.find(m_player.ticket.key);
-    if (wayBack != m_world.tickets.end()) wayBack->second.wasPartyToldOfLeaving = true;
+    if (wayBack != m_world.tickets.end()) wayBack->second.wasPartyToldOfLeaving = isLost;
 }
 
 void Party::StartParty() { m_player.ticket.party = m_player.ticket.partySeat = NewSeat(m_world); }

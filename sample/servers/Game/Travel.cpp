@@ -75,10 +75,10 @@ void Travel::OnEnter() {
 }
 
 // Players who leave the game in a town return to the same spot. Those who lose the connection in the field may come
-// back with the same ticket.
+// back with the same ticket, even if they were being sent to another map: the client may not have heard of that.
 void Travel::OnLeave() {
-    if (m_isLeaving) return;
     if (!Setting(m_player.map, u"field")) {
+        if (m_isLeaving) return;
         const Place& at = m_player.place;
         const std::vector<uint32_t> place = {m_player.map, uint32_t(std::lround(at.x)), uint32_t(std::lround(at.y)),
                                              at.plane};

@@ -29,6 +29,14 @@ TEST(Travel, LeadsOnlyToKnownPlacesAndListsThem) {
     }
 }
 
+TEST(Travel, LeavesTheWayBackOpenIfTheConnectionIsLostOnTheWayOut) {
+    LocalServer server(2);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.Command(u"travel 55");
+    ada.Get<Travel>().OnLeave();
+    EXPECT_TRUE(server.world.tickets.contains(ada.ticket.key));
+}
+
 struct SilentConnection final : Connection {
     void Send(std::span<const uint8_t>) override {}
     void Close() override {}
