@@ -35,6 +35,12 @@ public:
         }
         return number;
     }
+    // Reads how many elements a text or a list has.
+    uint32_t Count(uint32_t most) {
+        const uint32_t count = Number(2);
+        if (count > most) throw std::runtime_error("a text or a list is too long");
+        return count;
+    }
     ClientMessage::Field Field(char letter) {
         switch (letter) {
             case '1':
@@ -47,9 +53,10 @@ public:
             case 'b': return {.bytes = Bytes(Number(2))};
             case 'h': return {.bytes = Bytes(2 * Number(2))};
             case 'w': return {.bytes = Bytes(4 * Number(2))};
+            case 'p': return {.bytes = Bytes(4 * Count(16))};
         }
         ClientMessage::Field text;  // for the letter t
-        for (uint32_t left = Number(2); left; --left) text.text += char16_t(Number(2));
+        for (uint32_t left = Count(255); left; --left) text.text += char16_t(Number(2));
         return text;
     }
 
@@ -83,7 +90,7 @@ const ClientLayouts& GameLayouts() {
     static const ClientLayouts s_layouts = ReadLayouts(
         "0:4 1: 2:41 3:4 4: 5:41 6: 7: 8: 10:4 11: 12: 13:444 15:444 16:4ww 18:4 19:4 20: 22:41 23:44 24:44 25:4 27:4 "
         "28:44 30:484 31:84 32:4444 33:444 34:2 35:2 36:1 37:44 38:44 39:14 40:44 41:444 42:41 43:4441 44: 45:4 46:4 "
-        "47:4w 48:41 50: 51:4 52:4 53:44 54:1 55:4 56:41w 57:414 58:4tt 59:4w 60:41111121 61:41 62:4w 63:4 64:4 "
+        "47:4p 48:41 50: 51:4 52:4 53:44 54:1 55:4 56:41w 57:414 58:4tt 59:4w 60:41111121 61:41 62:4w 63:4 64:4 "
         "65:8484 66:84 67:41 68:44 69:41 70:4 71:1 72:4 73:b 74:4441 75:84 76:84 77:4 78:14w4w 79:1 80:114w4w "
         "81:14wb4wb 82:1t 83:121 84:4121 85:41 86:44 87:4 88:4 89:24 90:44 91:4 92: 93: 94:4 95:4444 96:4w 97:44444 "
         "98:4444 99:11 100:t 101:t1 102: 103:t4 104:4 105:441 106:4121 107:2 108:4 109:4w 110:41 111:44 112:44 113:44 "

@@ -33,13 +33,16 @@ struct ClientMessage {
 // The layouts of messages, by message id, with a letter for each field:
 //     1, 2, 4     a number of this many bytes
 //     8, k, d, e  8, 16, 20 or 256 bytes
-//     t           a text
+//     t           a text of up to 255 characters
 //     b, h, w     a list of numbers of 1, 2 or 4 bytes each
+//     p           a list of up to 16 points of 4 bytes each
 //     r           how many times the rest repeats, in one byte
+// The limits protect other players: the servers pass texts and points on, and a client ends its connection when it gets
+// more.
 using ClientLayouts = std::map<uint32_t, std::string>;
 const ClientLayouts& LoginLayouts();
 const ClientLayouts& GameLayouts();
 
 // Takes the first message from `data`. Returns nothing if it hasn't arrived completely. Throws std::runtime_error if
-// the message doesn't exist.
+// the message doesn't exist, or if it breaks a limit.
 std::optional<ClientMessage> TakeMessage(ByteCursor& data, const ClientLayouts& layouts);
