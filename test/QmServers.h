@@ -47,6 +47,13 @@ public:
         fclose(m_log);
     }
 
+    // Ends them as a computer does that shuts down. Returns whether they have ended in order.
+    bool End() {
+        siginfo_t end = {};
+        kill(m_process, SIGTERM);
+        waitid(P_PID, id_t(m_process), &end, WEXITED | WNOWAIT);  // leaves the process to the destructor
+        return end.si_code == CLD_EXITED && end.si_status == 0;
+    }
     void Hang() { kill(m_process, SIGSTOP); }  // leaves all connections open
     void GoOn() { kill(m_process, SIGCONT); }
 

@@ -16,7 +16,8 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 constexpr auto kTick = std::chrono::milliseconds(30);
-volatile std::sig_atomic_t s_mayEnd = 0;  // 1 after a SIGHUP
+volatile std::sig_atomic_t s_mayEnd = 0;   // 1 after a SIGHUP
+volatile std::sig_atomic_t s_mustEnd = 0;  // 1 after a SIGTERM, for example when the computer shuts down
 
 [[noreturn]] void ThrowSystemError(const std::string& what) {
     throw std::system_error(errno, std::generic_category(), what);
@@ -155,12 +156,13 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
 
 void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Server>& servers, size_t piece) {
     std::signal(SIGHUP, [](int) { s_mayEnd = 1; });
+    std::signal(SIGTERM, [](int) { s_mustEnd = 1; });  // the end of their sessions saves what players have
     std::vector<std::unique_ptr<Socket>> listeners;
     // If the system chooses the port, it does so for the first address, and the others get the same port.
     for (const std::string& address : addresses) listeners.push_back(Listen(address, port));
     std::vector<std::unique_ptr<Client>> clients;
     Clock::time_point nextTick = Clock::now() + kTick;
-    while (!s_mayEnd || !clients.empty()) {
+    while (!s_mustEnd && (!s_mayEnd || !clients.empty())) {
         std::vector<pollfd> polled;
         for (const auto& client : clients) polled.push_back(client->PollEntry());
         for (const auto& listener : listeners) polled.push_back({*listener, POLLIN, 0});

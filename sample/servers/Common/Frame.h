@@ -52,6 +52,6 @@ struct Server {
     std::function<std::unique_ptr<Session>(Connection& connection)> open;
 };
 
-// Serves on the same port of all addresses. After a SIGHUP, returns as soon as no client is connected. With port 0 the
-// system chooses one, which the log names. At most `piece` bytes are sent at once.
+// Serves on the same port of all addresses. Returns after a SIGTERM or, as soon as no client is connected, after a
+// SIGHUP. With port 0 the system chooses one, which the log names. At most `piece` bytes are sent at once.
 void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Server>& servers, size_t piece);

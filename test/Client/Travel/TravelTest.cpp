@@ -86,6 +86,20 @@ TEST_F(Travel, LeadsFromTownIntoTheFieldWithAllBelongings) {
     EXPECT_EQ(CountLogged(u"breaks a rule"), 0u);
 }
 
+TEST_F(Travel, TheServersSaveWhatPlayersHaveWhenTheComputerShutsDown) {
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    const uint32_t iron = ItCliInventoryBagQuery(0)[4];
+    ItCliItemMoveQuantity(iron, 10, 0, 19);
+    ASSERT_TRUE(WaitUntil([&] { return ItCliItemGetQuantity(iron) == 15; }));
+    EXPECT_TRUE(m_servers->End());
+    std::ifstream file(s_player->folder / "accounts.ini");
+    std::string saved(std::istreambuf_iterator<char>(file), {});
+    std::erase(saved, '\0');  // the text is in UTF-16
+    EXPECT_NE(saved.find("iron 2 4 15 "), saved.npos);
+}
+
 TEST_F(Travel, TheCharactersPreferencesAreSavedBeforeItLeaves) {
     static uint32_t s_saves;  // how often the client has saved the preferences while it still had the character
     PrefSetCallbacks({.setKeyBindings = {},
