@@ -116,20 +116,21 @@ std::u16string_view WordingFor(const World& world, const Player& player, std::u1
 }
 
 // The sender can't tell whether the receiver ignores them, appears offline, or is offline.
-void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
+bool Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text) {
     constexpr uint32_t kDelivered = 2, kNotThere = 23;
     const OnlineAccount *from = FindOnline(world, sender.account),
                         *to = FindOnline(world, world.accounts.OwnerOf(receiver));
-    if (!from) return;
+    if (!from) return false;
     const bool listens = to && to->status && !Ignores(to->account, *sender.account);
     const bool isResident = IsResident(world, receiver);
     const bool isDelivered = listens || isResident;
-    if (isDelivered && text.empty()) return;  // without a text, only a wrong name gets an answer
+    if (isDelivered && text.empty()) return true;  // without a text, only a wrong name gets an answer
     from->tell(
         Message(kChatNotice).U32(isDelivered ? kDelivered : kNotThere).U32(0).CountedText(receiver).CountedText(text));
     if (listens) to->tell(Whispered(sender.character.name, text));
-    if (!isResident) return;
+    if (!isResident) return true;
     from->tell(
         Whispered(receiver, WordingFor(world, sender, u"Good to hear from you! Have you been down to the shore yet?",
                                        u"Schön, von dir zu hören! Warst du schon unten am Ufer?")));
+    return true;
 }

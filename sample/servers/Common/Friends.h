@@ -39,4 +39,5 @@ std::u16string_view WordingFor(const World& world, const Player& player, std::u1
                                std::u16string_view german);
 // Tells a player's friends which map the player has entered.
 void TellFriendsOfNewMap(World& world, const Player& player);
-void Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);
+// Returns false if the sender is no longer logged in. Then nobody hears the whisper.
+bool Whisper(World& world, const Player& sender, const std::u16string& receiver, std::u16string_view text);

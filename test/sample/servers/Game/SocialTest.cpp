@@ -303,6 +303,16 @@ TEST_F(Social, FriendsSeeEachOtherAndWhisperUnlessIgnored) {
     EXPECT_EQ(mira.heard, "") << "players who appear offline get no whispers";
 }
 
+TEST_F(Social, WhoeverHasLostTheLoginIsToldThatNobodyHearsAWhisper) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client);
+    std::u16string told;
+    NoticeListener listener;
+    listener.Listen(kChatLine, [&](const ChatLine& line) { told = line.text; });
+    world->onlineAccounts.clear();
+    ada.Say(u"\"Mira Thorn,Hello");
+    EXPECT_EQ(told, TextEncodeId(484));
+}
+
 TEST_F(Social, ALaterLoginEndsTheFirst) {
     std::optional<OnlineAccount> first;
     const auto ignore = [](const Bytes&) {};
