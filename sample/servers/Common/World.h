@@ -100,6 +100,8 @@ public:
     }
 
     bool HasAgent() const { return !ticket.observes; }
+    // Returns the character in the account, of which `character` is only a copy; or null.
+    Character* FindInAccount() const { return account ? account->Find(character.name) : nullptr; }
     void Enter(const World& world);                        // shows the player and the others in the map to each other
     void PassToAllServices(const ClientMessage& message);  // takes what the client has sent
 
@@ -141,7 +143,7 @@ struct World {
 
 template <class Change>
 void GameService::Remember(Change change) const {
-    Character* character = m_player.account ? m_player.account->Find(m_player.character.name) : nullptr;
+    Character* character = m_player.FindInAccount();
     if (!character) return;
     change(*character);
     m_world.accounts.Save();

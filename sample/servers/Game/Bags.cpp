@@ -171,8 +171,15 @@ std::vector<std::u16string> Bags::Write(const Belongings& belongings) {
     return lines;
 }
 
-void Bags::OnLeave() {
-    Remember([this](Character& character) { character.belongings = Write(*m_belongings); });
+// Saves everybody's belongings at once. Otherwise, if the servers are killed, an item that one player has given to
+// another could be in both players' bags in the file, or in neither.
+void Bags::SaveForEverybodyInMap() {
+    for (const Player* player : PlayersInMap()) {
+        Bags& bags = player->Get<Bags>();
+        bags.m_msUntilSaved = kSaveMs;
+        if (Character* saved = player->FindInAccount()) saved->belongings = Write(*bags.m_belongings);
+    }
+    m_world.accounts.Save();
 }
 
 uint32_t Bags::Owner() const { return m_player.map ? m_player.number : 1; }
@@ -539,7 +546,8 @@ void Bags::ShowWornTo(Player& viewer) const {
     viewer.Tell(Message(kCapeShown).U32(m_player.number).U8(!relay.IsHidden(Relay::kCape)));
 }
 
-void Bags::OnTick(uint32_t) {
+void Bags::OnTick(uint32_t ms) {
+    if (CountDownEnds(m_msUntilSaved, ms)) SaveForEverybodyInMap();
     if (std::exchange(m_isOutfitSent, true)) return;
     for (Player* viewer : PlayersInMap()) ShowWornTo(*viewer);
 }

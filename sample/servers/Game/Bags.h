@@ -1,5 +1,5 @@
-// What a player wears, carries and has in storage. It is saved when the character leaves a map. "/give KEY" gives the
-// player an item of Items.cpp.
+// What a player wears, carries and has in storage. It is saved every minute, and when the character leaves a map.
+// "/give KEY" gives the player an item of Items.cpp.
 #pragma once
 
 #include "sample/servers/Common/World.h"
@@ -9,7 +9,7 @@ class Bags : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
-    void OnLeave() override;
+    void OnLeave() override { SaveForEverybodyInMap(); }
     void OnEarlyMessage(const ClientMessage& message) override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
@@ -35,6 +35,7 @@ public:
     void ShowWornTo(Player& viewer) const;
 
 private:
+    static constexpr int32_t kSaveMs = 60'000;
     enum Bag : uint32_t { kWorn = 1, kBackpack, kStorage, kPouch, kSecondStorage, kMaterials };
     struct Spot {
         uint32_t bag, slot;
@@ -51,6 +52,7 @@ private:
     static std::vector<Item> MakePreview(uint32_t profession);
     static Belongings Read(std::span<const std::u16string> lines);
     static std::vector<std::u16string> Write(const Belongings& belongings);
+    void SaveForEverybodyInMap();
 
     uint32_t Owner() const;  // 1 while the character is being created
     Item& At(Spot spot) const { return m_belongings->bags[spot.bag][spot.slot]; }
@@ -80,5 +82,6 @@ private:
     Belongings* m_belongings = nullptr;  // null until Open
     Belongings m_preview;                // for a character that is being created
     uint32_t m_profession = 1;
+    int32_t m_msUntilSaved = kSaveMs;
     bool m_isOutfitSent = true;  // false: the next tick shows everybody what the player wears
 };

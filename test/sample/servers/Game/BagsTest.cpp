@@ -107,6 +107,26 @@ TEST(Bags, OfANewCharacterAreSavedAtOnceWithTheChosenDyes) {
                                     [](const std::u16string& line) { return line.starts_with(u"cuirass 1 2 1 5 "); }));
 }
 
+TEST(Bags, AreSavedEveryMinuteAndTogetherWithThoseOfOthers) {
+    LocalServer server(55);
+    LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &mira = server.Join(u"Mira Thorn");
+    Account account;
+    account.characters = {{.name = ada.character.name}, {.name = mira.character.name}};
+    ada.account = mira.account = &account;
+    const auto savedClaws = [&](size_t character) {
+        return std::ranges::count_if(account.characters[character].belongings,
+                                     [](const std::u16string& line) { return line.starts_with(u"claw "); });
+    };
+    const Item claw = Item::Make("claw");
+    ada.Get<Bags>().Give(claw);
+    server.Pass(60'000);
+    EXPECT_EQ(savedClaws(0), 1);
+    mira.Get<Bags>().Give(ada.Get<Bags>().Take(claw.id, 1));
+    ada.Get<Bags>().OnLeave();
+    EXPECT_EQ(savedClaws(0), 0);
+    EXPECT_EQ(savedClaws(1), 1) << "the servers may be killed before Mira leaves";
+}
+
 TEST(Creation, RefusesNamesThatTheFileOrClientsCantTake) {
     LocalServer server(55);
     Account account;
