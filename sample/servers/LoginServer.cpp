@@ -10,6 +10,7 @@
 #include "Base/rtl/Crc.h"
 #include "sample/servers/Common/Friends.h"
 #include "sample/servers/Common/LoginMessages.h"
+#include "sample/servers/Game/Guild.h"
 
 namespace {
 
@@ -261,6 +262,7 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
         const bool isTaken = CharacterExists(m_world, name) && m_account->Find(name) != character;
         if (isTaken || !Character::CanHaveName(name)) return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
+        Guild::ForgetDeletedCharacters(m_world);
         character->Rename(name);
         character->pendingTask = 0;
         if (message.id == kRenameForMoney && m_account->renames) --m_account->renames;

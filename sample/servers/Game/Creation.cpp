@@ -46,8 +46,7 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }
-    // Otherwise, the new character would get the rank of a deleted one with the same name.
-    m_player.Get<Guild>().ForgetDeletedCharacters();
+    Guild::ForgetDeletedCharacters(m_world);
     m_player.Get<Bags>().GiveFirstBelongings(character);
     m_player.account->characters.push_back(character);
     LogPrintf(kLogNotice, "game: %S is made, with the looks 0x%08x", name.c_str(), character.looks);

@@ -124,7 +124,7 @@ void Guild::OnEnter() {
     const std::u16string& name = m_player.character.name;
     Send(Message(kGuildDissolved));  // clears what the client knows from the last map
     for (const std::u16string& formerName : m_player.character.formerNames) RenameMember(formerName, name);
-    ForgetDeletedCharacters();
+    ForgetDeletedCharacters(m_world);
     // The character that the player has just left goes offline now. The client gets the list of members afterwards, so
     // it doesn't announce this.
     OnTick(0);
@@ -158,8 +158,8 @@ void Guild::OnTick(uint32_t) {
     }
 }
 
-void Guild::Tell(const Bytes& news) const {
-    for (Player* player : m_world.players)
+void Guild::Tell(const World& world, const Bytes& news) {
+    for (Player* player : world.players)
         if (player->hasEntered && player->Get<Guild>().IsMember()) player->Tell(news);
 }
 
@@ -203,11 +203,11 @@ void Guild::Add(const std::u16string& name, Rank rank, const std::u16string& inv
     Tell(member.Describe(name));
 }
 
-void Guild::ForgetDeletedCharacters() const {
-    std::erase_if(GetRecords().members, [this](const auto& entry) {
+void Guild::ForgetDeletedCharacters(World& world) {
+    std::erase_if(world.Shared<Records>().members, [&](const auto& entry) {
         const auto& [name, member] = entry;
-        const bool isDeleted = member.isPlayer && !m_world.accounts.HasCharacter(name);
-        if (isDeleted) Tell(Message(kGuildMemberGone).CountedText(name));
+        const bool isDeleted = member.isPlayer && !world.accounts.HasCharacter(name);
+        if (isDeleted) Tell(world, Message(kGuildMemberGone).CountedText(name));
         return isDeleted;
     });
 }

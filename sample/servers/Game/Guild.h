@@ -9,7 +9,9 @@ public:
     using GameService::GameService;
     static constexpr std::u16string_view kTag = u"LK";
     bool IsMember() const;
-    void ForgetDeletedCharacters() const;  // removes them from the members
+    // Removes them from the members. Call it before a character gets a name: otherwise, it would also get the rank of a
+    // deleted one.
+    static void ForgetDeletedCharacters(World& world);
 
     void OnEnter() override;
     void ShowTo(Player& viewer) const override;
@@ -48,8 +50,9 @@ private:
     Records& GetRecords() const { return m_world.Shared<Records>(); }
     // Finds players in any map. Returns null if the player isn't in the game.
     Player* FindPlayerInGame(const std::u16string& name) const;
-    void Tell(const Bytes& news) const;  // sends the news to all members
-    void DescribeGuild() const;          // to the player, who has to be a member
+    static void Tell(const World& world, const Bytes& news);  // sends the news to all members
+    void Tell(const Bytes& news) const { Tell(m_world, news); }
+    void DescribeGuild() const;  // to the player, who has to be a member
     void ShowToMap() const;
     bool HasLeader() const;
     void Join(const std::u16string& inviter) const;

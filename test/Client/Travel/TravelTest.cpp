@@ -2,6 +2,7 @@
 
 #include "Client/Agent/Agent.h"
 #include "Client/Char/CharAgent.h"
+#include "Client/Guild/GuCli.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Net/Client/GcAccount.h"
@@ -173,6 +174,15 @@ TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     }));
     EXPECT_EQ(lost.records, std::vector<uint32_t>{kGcConnectionLost});
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
+}
+
+TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
+    Begin();
+    GcRenameCharacter(u"Ana Lys", u"Finn Harrow");  // the guild begins with a guest of this name, who isn't there
+    EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
+    GoTo(kTown);
+    ASSERT_EQ(Result(), 0u);
+    EXPECT_TRUE(WaitUntil([] { return GuCliGetOwnRank() == GuildRank::kLeader; }));
 }
 
 TEST_F(Travel, WorksAgainAfterEachFailure) {
