@@ -8,6 +8,22 @@
 
 using namespace GameMessages;
 
+namespace {
+
+// Returns the preferences of a new character, in the format in which clients send them. They name all flags that a
+// character has, because the client keeps the others as the previous character had them.
+Bytes MakeFirstPreferences() {
+    // The client shows only one weapon set of a new character, but here, characters have three from the start.
+    constexpr uint64_t kWeaponSets = 0b1111 << 10;
+    constexpr uint64_t kShowsFirstItem = 1 << 6, kShowsLevelPoints = 1 << 7;
+    constexpr uint64_t kDeckShowsAttributes = 1ull << 36, kDeckShowsPool = 1ull << 58;
+    constexpr uint64_t kOn = kWeaponSets | kShowsFirstItem | kDeckShowsAttributes | kDeckShowsPool;
+    constexpr uint32_t kVersion = 5, kMaskSize = sizeof kOn;
+    return Bytes().U16(kVersion).U8('f').U16(1 + 2 * kMaskSize).U8(kMaskSize).U64(kOn | kShowsLevelPoints).U64(kOn);
+}
+
+}  // namespace
+
 void PlayerBasics::DescribeTo(Player& viewer) const {
     constexpr uint32_t kForArena = 0x800;
     const Character& character = m_player.character;
@@ -37,11 +53,8 @@ void PlayerBasics::OnEnter() {
     Send(Message(kServerTime).U32(m_lastTick));
     Send(Message(kOwnAllegiance).U32(kPlayersSide));
     if (m_player.HasAgent()) Send(Message(kMorale).U32(m_player.number).U32(100));
-    // By default, the client shows one weapon set. Characters have three here, so new ones see all of them until they
-    // choose otherwise. The bytes are in the format in which clients send their preferences.
-    static const std::vector<uint8_t> s_allWeaponSets = {5, 0, 'f', 9, 0, 4, 0, 0x3C, 0, 0, 0, 0x3C, 0, 0};
     const std::vector<uint8_t>& preferences = m_player.character.preferences;
-    Send(Message(kPreferences).CountedBytes(preferences.empty() ? s_allWeaponSets : preferences));
+    Send(Message(kPreferences).CountedBytes(preferences.empty() ? MakeFirstPreferences() : ByteCursor(preferences)));
 }
 
 void PlayerBasics::OnLeave() {

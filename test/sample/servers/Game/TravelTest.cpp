@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Settings/Pref.h"
 #include "sample/servers/Game/Travel.h"
 #include "test/Client/LocalGame.h"
 
@@ -69,6 +70,14 @@ TEST(GameServer, LetsAnAccountPlayOnlyOnceEvenIfTwoClientsConnectTogether) {
     receive(*second, preamble);
     receive(*first, key);
     EXPECT_THROW(receive(*second, key), std::runtime_error);
+}
+
+TEST(Preferences, OfNewCharactersAreNotThoseOfTheLastOne) {
+    constexpr uint32_t kShowsFirstItem = 48;
+    LocalGame game(2);
+    PrefSetFlag(kShowsFirstItem, false);
+    game.Settle();
+    EXPECT_TRUE(PrefGetFlag(kShowsFirstItem));
 }
 
 }  // namespace
