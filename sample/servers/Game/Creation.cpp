@@ -6,6 +6,7 @@
 #include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Bags.h"
 #include "sample/servers/Game/Guild.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 using namespace GameMessages;
 
@@ -37,7 +38,6 @@ void Creation::Begin(uint32_t profession) {
 
 void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     constexpr uint32_t kNameIsTaken = 29;
-    constexpr uint32_t kHighestLevel = 20;
     Character character = {.name = name, .map = ProfileGetUInt(m_world.settings, u"Game", u"firstMap", 1)};
     character.level = m_isForArena ? kHighestLevel : 1;
     character.isForArena = m_isForArena;

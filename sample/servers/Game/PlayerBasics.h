@@ -43,5 +43,5 @@ constexpr uint32_t SideTag(std::string_view letters) {
     return tag;
 }
 constexpr uint32_t kPlayersSide = SideTag("play");
-constexpr uint32_t kPlayersEnergy = 20;
+constexpr uint32_t kHighestLevel = 20, kPlayersEnergy = 20;
 constexpr uint32_t PlayersHealth(uint32_t level) { return 90 + 10 * std::max(level, 1u); }

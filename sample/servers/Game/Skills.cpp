@@ -6,6 +6,7 @@
 #include "Base/rtl/Str.h"
 #include "Const/ConstSkill.h"
 #include "sample/servers/Game/Bags.h"
+#include "sample/servers/Game/PlayerBasics.h"
 
 namespace {
 
@@ -165,7 +166,7 @@ void Skills::GainExperience(uint32_t amount) {
     own.experienceInLevel += amount;
     Send(Message(kBalanceChange).U32(kExperienceBalance).U32(amount));
     const uint32_t needed = ExperienceOf(own.level + 1) - ExperienceOf(own.level);
-    if (own.experienceInLevel >= needed) {  // only one level at a time, as no reward is worth two
+    if (own.experienceInLevel >= needed && own.level < kHighestLevel) {  // no reward is worth two levels
         ++own.level;
         own.experienceInLevel -= needed;
         Send(Message(kAttributePoints).U32(m_player.number).U8(PointsLeft()));

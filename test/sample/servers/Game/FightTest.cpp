@@ -326,6 +326,14 @@ TEST(Companions, DontStandInThePlayersLegs) {
     EXPECT_GT(Distance(*moving.PlaceOf(kHero), mira.place), kRoom) << "a hero keeps a distance from friends, too";
 }
 
+TEST(Skills, RaiseNobodyAboveLevel20) {
+    LocalGame game(2);
+    game.Own().character.level = 20;
+    game.Own().Get<Skills>().GainExperience(1'000'000);
+    game.Settle();
+    EXPECT_EQ(ChCliGetPointBalance(kBalanceLevel), 20);
+}
+
 TEST(Skills, AreLearntPlacedAndFollowTheSecondProfession) {
     constexpr AgentId kOwn = 1;
     constexpr uint32_t kMend = 9, kSlot = 6, kThird = 3;
