@@ -21,6 +21,7 @@ void Workshop::SalvageMaterials() {
     if (!won || !bags.HasRoomFor(won)) return Send(Message(kSalvageClosed));
     bags.Take(m_item, 1);
     bags.Give(won);
+    ++m_unfinishedSalvages;
     Send(Message(kSalvagedMaterials));
 }
 
@@ -34,6 +35,7 @@ void Workshop::SalvageUpgrade() {
     else
         bags.SetUpgrade(m_item, nullptr);
     bags.Give(won);
+    ++m_unfinishedSalvages;
     Send(Message(kSalvagedUpgrade).U8(0));
 }
 
@@ -74,7 +76,12 @@ void Workshop::OnMessage(const ClientMessage& message) {
         case kTakeFromBook: return SetBookPage(message.Number(0), message.Number(1), 0);
         case kUseItemOn: return m_player.Get<Bags>().SetIdentified(message.Number(1));
         case kSalvage: return BeginWorkOn(kSalvageOffered, message.Number(0), message.Number(2));
-        case kFinishSalvage:  // the player agrees to salvage an unidentified item
+        case kFinishSalvage:
+            // The client also ends every successful salvage with this message. Otherwise, it means that the player
+            // agrees to salvage an unidentified item.
+            if (!m_unfinishedSalvages) return SalvageMaterials();
+            --m_unfinishedSalvages;
+            return;
         case kSalvageMaterials: return SalvageMaterials();
         case kSalvageUpgrade: return SalvageUpgrade();
         case kUpgrade: return BeginWorkOn(kUpgradeOffered, message.Number(0), message.Number(1));

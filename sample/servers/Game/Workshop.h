@@ -16,6 +16,7 @@ private:
     void SalvageUpgrade();  // may destroy the weapon
     void Upgrade();
 
-    uint32_t m_item = 0;     // the item that the player salvages or upgrades
-    uint32_t m_upgrade = 0;  // the new upgrade for it
+    uint32_t m_item = 0;                // the item that the player salvages or upgrades
+    uint32_t m_upgrade = 0;             // the new upgrade for it
+    uint32_t m_unfinishedSalvages = 0;  // successful ones that the client hasn't ended yet
 };

@@ -184,6 +184,24 @@ TEST(Workshop, SalvagesAnUnidentifiedItemOnlyAfterAConfirmation) {
     EXPECT_FALSE(game.Own().Get<Bags>().Find(wand));
 }
 
+// The client ends every successful salvage with kFinishSalvage, too. By then, the player may have chosen another item.
+TEST(Workshop, TakesTheEndOfASalvageForNoConfirmation) {
+    LocalServer server(2);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    const auto choose = [&](const Item& item) { ada.Ask(Message(kSalvage).U16(1).U32(0).U32(item.id)); };
+    const Item wand = Item::Make("wand"), sword = Item::Make("keen-sword"), other = Item::Make("keen-sword");
+    for (const Item& item : {wand, sword, other}) ada.Get<Bags>().Give(item);
+    choose(sword);
+    ada.Ask(Message(kSalvageMaterials));
+    choose(other);
+    ada.Ask(Message(kFinishSalvage));
+    EXPECT_TRUE(ada.Get<Bags>().Find(other.id));
+    ada.Ask(Message(kSalvageUpgrade).U8(0));
+    choose(wand);
+    ada.Ask(Message(kFinishSalvage));
+    EXPECT_TRUE(ada.Get<Bags>().Find(wand.id));
+}
+
 TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     constexpr TextId kSturdy = 98703, kKeen = 98701;
     constexpr uint32_t kHilt = 11;
