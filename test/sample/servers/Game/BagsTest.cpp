@@ -246,4 +246,16 @@ TEST(Workshop, PutsOnlyTheRightItemIntoABook) {
     EXPECT_EQ(bags.Find(carried[kIron])->quantity, 24u);
 }
 
+TEST(Workshop, PutsNoItemIntoItself) {
+    constexpr uint32_t kBackpack = 2, kIron = 4, kLastSlot = 19;
+    LocalGame game(2);
+    game.Settle();
+    const auto itemIn = [](uint32_t slot) { return ItCliInventoryBagQuery(0)[slot]; };
+    game.Own().Ask(Message(kSplitItem).U32(itemIn(kIron)).U32(1).U16(kBackpack).U8(kLastSlot));
+    game.Settle();
+    const uint32_t piece = itemIn(kLastSlot);
+    game.Own().Ask(Message(kPutInBook).U32(piece).U32(piece).U8(0));
+    EXPECT_TRUE(game.Own().Get<Bags>().Find(piece));
+}
+
 }  // namespace
