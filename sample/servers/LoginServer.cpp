@@ -251,7 +251,11 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
 
 void LoginSession::EditCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
-    if (!character) return SendResult(message.Number(0), kNoSuchCharacter);
+    // After a rename on another computer, the client may show the character under both names. Players who delete the
+    // former one don't want to lose the character.
+    const bool hasThisName = character && IsSameName(character->name, message.Text(1));
+    if (!character || (message.id == kDeleteCharacter && !hasThisName))
+        return SendResult(message.Number(0), kNoSuchCharacter);
     if (message.id == kDeleteCharacter) {
         m_connection.Log("%S is deleted", character->name.c_str());
         m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));

@@ -155,6 +155,8 @@ TEST_F(GcAccount, ChangesItsCharacters) {
         GcRenameCharacter(std::exchange(name, next), next);
         EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
     }
+    GcDeleteCharacter(u"Ana Lys");
+    EXPECT_NE(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u) << "this was Eva's name";
     GcSelectCharacter(u"Bero Lys");
     GcDeleteCharacter(u"Bero Lys");
     EXPECT_EQ(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u);
