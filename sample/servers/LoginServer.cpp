@@ -258,6 +258,9 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
         return SendResult(message.Number(0), kNoSuchCharacter);
     if (message.id == kDeleteCharacter) {
         m_connection.Log("%S is deleted", character->name.c_str());
+        // The character may still play, after a login on another computer.
+        for (Player* player : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player
+            if (player->character.Id() == character->Id()) player->DisconnectForGood();
         m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));
     } else if (message.id == kKeepSummary) {
         character->summary = message.Bytes(2);

@@ -89,6 +89,20 @@ TEST_F(GcAccount, HasToLogInAgainIfItHasExpired) {
     }
 }
 
+// Otherwise it would share its bags with the next character who gets its name.
+TEST_F(GcAccount, ADeletedCharacterLeavesTheGame) {
+    constexpr uint32_t kAccountIsUsedElsewhere = 35;
+    const QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcCharacterInfo ana;
+    GcGetCharacterInfo(0, ana);
+    GcGameServerTicket({.mapId = 2, .character = u"Ana Lys", .characterId = ana.id});
+    ASSERT_EQ(Enter(), 0u);
+    GcDeleteCharacter(u"Ana Lys");  // as if on another computer
+    EXPECT_EQ(Await<uint32_t>(GcPosted::kGameLost), kAccountIsUsedElsewhere);
+}
+
 TEST_F(GcAccount, LimitsTheNumberOfItsCharacters) {
     constexpr uint32_t kMost = 4096;
     const std::string accounts = WriteAccounts();
