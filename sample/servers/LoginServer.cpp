@@ -324,6 +324,8 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
         ticket.partySeat = last.partySeat;
         ticket.companionBehaviours = last.companionBehaviours;
     }
+    // Clients only ask like this for the way to a guild's hall, and all guilds share one.
+    if (message.id == kGetTicketToPlayer) ticket.map = ProfileGetUInt(m_world.settings, u"Game", u"hall", 0);
     if (!ticket.map) ticket.map = defaultMap;
     if (message.Number(1) == kToCreate) ticket.map = 0;
     m_world.Issue(ticket);

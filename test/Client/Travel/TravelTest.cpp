@@ -176,6 +176,13 @@ TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     EXPECT_TRUE(MsCliReconnectRecordMatches(m_key));
 }
 
+TEST_F(Travel, WhoLeftTheGameInTheHallReturnsThere) {
+    constexpr uint32_t kHall = 4;
+    Begin({"Game.hall=4", "Map 4.file=5"});
+    MsCliRequestTravel(kRequestKindHall, {1});
+    ExpectToArriveIn(kHall);
+}
+
 TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
     Begin();
     GcRenameCharacter(u"Ana Lys", u"Finn Harrow");  // the guild begins with a guest of this name, who isn't there
