@@ -45,6 +45,15 @@ bool Run(GcTransaction& transaction) {
     return true;
 }
 
+// Sends a request if it is an upload that still waits behind another request. Nothing needs its answer.
+void SendWaitingUpload(GcTransaction& transaction) {
+    const bool isUpload =
+        transaction.kind == GcRequest::kUploadPreferences || transaction.kind == GcRequest::kCharacterData;
+    const bool isWaiting = transaction.result == 0 && transaction.state < GcTransaction::State::kSent;
+    uint32_t connection;
+    if (isUpload && isWaiting && transaction.GetConnStatus(connection) == 0) transaction.Send();
+}
+
 }  // namespace
 
 GcTransaction::GcTransaction(GcRequest itsKind) : kind(itsKind), sequence(NextSequence()) { s_queue.InsertLast(this); }
@@ -66,11 +75,15 @@ void GcRunTransactions() {
 }
 
 void GcDiscardTransactions() {
+    GcCancelTransactions();  // sends the uploads
     while (GcTransaction* first = s_queue.First()) delete first;
 }
 
 void GcCancelTransactions() {
-    for (GcTransaction* transaction : s_queue) transaction->result = kGcCancelled;
+    for (GcTransaction* transaction : s_queue) {
+        SendWaitingUpload(*transaction);
+        transaction->result = kGcCancelled;
+    }
 }
 
 void GcCancelTransactions(std::initializer_list<GcRequest> kinds) {

@@ -142,6 +142,30 @@ TEST_F(GcAccount, KeepsThePreferences) {
     EXPECT_EQ(ToString(GcGetStoredPreferences()), preferences);
 }
 
+// As when the player logs out from a map, and later closes the window: one upload waits for the answer to another.
+TEST_F(GcAccount, KeepsBothUploadsOfTheLastMoment) {
+    QmServers servers({WriteAccounts()});
+    GcCharacterInfo info;
+    auto logIn = [&] {
+        Start(servers);
+        EXPECT_EQ(LogIn(), 0u);
+        EXPECT_TRUE(GcFindCharacter(u"Ana Lys", info));
+    };
+    logIn();
+    GcUpdateCharacterData(info.name, info.id, ToBytes("old looks"));
+    GcUploadPreferences(ToBytes("preferences"));
+    GcLogout();
+    Stop();
+    logIn();
+    EXPECT_EQ(ToString(GcGetStoredPreferences()), "preferences");
+    GcUploadPreferences(ToBytes("others"));
+    GcUpdateCharacterData(info.name, info.id, ToBytes("new looks"));
+    GcNetworkShutdown();
+    m_isStarted = false;
+    logIn();
+    EXPECT_EQ(ToString(std::span(info.summary).first(info.summarySize)), "new looks");
+}
+
 TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
     std::string message(10000, 'm');
     std::ofstream(s_player->folder / "motd") << message;
