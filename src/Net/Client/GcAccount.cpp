@@ -42,7 +42,6 @@ void GcClearAccountData() {
     s_account.textRecords.clear();
     s_account.features.clear();
     s_account.status = 0;
-    s_account.preferencesState = GcAccount::Preferences::kUnknown;
 }
 
 GcCharacterInfo& GcFindOrAddCharacter(const char16_t* name) {
@@ -97,6 +96,6 @@ uint32_t GcGetAccountFeature(uint32_t key) {
 }
 
 std::span<const uint8_t> GcGetStoredPreferences() {
-    EdCheck(s_account.preferencesState != GcAccount::Preferences::kUnknown);
+    EdCheck(s_account.hasPreferences);
     return s_account.preferences;
 }

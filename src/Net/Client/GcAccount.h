@@ -33,9 +33,9 @@ struct GcAccount {
     std::vector<GcFeature> features;  // sorted by key
     std::vector<GcTextRecord> textRecords;
 
-    enum class Preferences { kUnknown, kStored, kNotStored };
-    Preferences preferencesState = Preferences::kUnknown;  // kNotStored: the last upload has failed
+    bool hasPreferences = false;  // false: before a login, and after a logout
     std::vector<uint8_t> preferences;
+    std::vector<uint8_t> storedPreferences;  // what the server has, as far as the client knows
 };
 GcAccount& GcGetAccount();
 bool GcMayListGrow(size_t currentEntries);  // whether a list that the login server fills may grow any further
@@ -45,6 +45,7 @@ std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> bytes);  // sorte
 // still uses them while it repeats a login.
 void GcClearAccountData();
 void GcClearCurrentCharacter();
+void GcQueuePreferences();  // uploads the preferences after the requests that are under way
 GcCharacterInfo& GcFindOrAddCharacter(const char16_t* name);
 // Removes a deleted character with this name, so that a new one can have the name.
 void GcRemoveDeletedCharacter(const char16_t* name);

@@ -9,14 +9,13 @@
 
 namespace {
 
-using Preferences = GcAccount::Preferences;
-
 class PreferencesTransaction final : public GcTransaction {
 public:
     PreferencesTransaction() : GcTransaction(GcRequest::kUploadPreferences) {}
 
     void Send() override {
         constexpr size_t kPieceSize = 512;
+        m_preferences = GcGetAccount().preferences;
         std::span<const uint8_t> rest = m_preferences;
         AuthSend<33>(sequence, uint32_t(rest.size()));
         do {  // the server waits for at least one piece, even if it is empty
@@ -26,12 +25,12 @@ public:
         } while (!rest.empty());
     }
     void ApplyAndPostResult() override {
-        GcGetAccount().preferencesState = result ? Preferences::kNotStored : Preferences::kStored;
+        if (result == 0) GcGetAccount().storedPreferences = m_preferences;
         GcPostEvent(GcPosted::kPreferences, GcResult{result});
     }
 
 private:
-    std::vector<uint8_t> m_preferences = GcGetAccount().preferences;
+    std::vector<uint8_t> m_preferences;
 };
 
 void OnAddress(uint32_t sequence, const char16_t* firstName, const char16_t* lastName, const char16_t* line1,
@@ -52,14 +51,16 @@ constexpr MsgRecvDef kReceives[] = {
 
 void GcAccountRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
 
+void GcQueuePreferences() { new PreferencesTransaction; }
+
 bool GcUploadPreferences(std::span<const uint8_t> preferences) {
     GcAccount& account = GcGetAccount();
     EdCheck(preferences.size() <= 1024);
-    if (account.preferencesState == Preferences::kUnknown) return false;
-    if (account.preferencesState == Preferences::kStored && std::ranges::equal(preferences, account.preferences))
-        return true;
+    if (!account.hasPreferences) return false;
+    const bool isStored = account.preferences == account.storedPreferences;
+    if (isStored && std::ranges::equal(preferences, account.preferences)) return true;
     account.preferences.assign(preferences.begin(), preferences.end());
-    new PreferencesTransaction;
+    GcQueuePreferences();
     GcRunTransactions();
     return true;
 }

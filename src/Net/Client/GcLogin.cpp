@@ -24,6 +24,7 @@ public:
 
     std::vector<GcFeature> features;
     std::vector<GcCharacterInfo> characters;
+    std::vector<uint8_t> preferences;  // empty: the server hasn't stored any
 
 private:
     void StoreInAccount();
@@ -82,6 +83,12 @@ void LoginTransaction::StoreInAccount() {
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;
     account.homeRegion = account.currentRegion = record.region;
+    // Keeps changes that couldn't be stored, unless the player has changed the preferences on another computer since.
+    const bool isAsBefore = account.id == record.accountId && account.storedPreferences == preferences;
+    if (!isAsBefore) account.preferences = preferences;
+    account.storedPreferences = std::move(preferences);
+    account.hasPreferences = true;
+    if (account.preferences != account.storedPreferences) GcQueuePreferences();
     account.id = record.accountId;
     account.kind = record.accountKind;
     account.usedRenames = record.usedRenames;
@@ -91,10 +98,6 @@ void LoginTransaction::StoreInAccount() {
     account.character = record.character;
     account.characterId = record.characterId;
     if (!*account.character && !account.characters.empty()) account.character = account.characters[0].name;
-    if (account.preferencesState == GcAccount::Preferences::kUnknown) {  // the server hasn't stored any
-        account.preferences.clear();
-        account.preferencesState = GcAccount::Preferences::kStored;
-    }
     if (!m_namesCharacter) GcSetPlayerStatus(kStatusOnline);
 }
 
@@ -155,9 +158,8 @@ void OnAccountStatus(uint32_t sequence, uint32_t status) {
 }
 
 void OnPreferences(uint32_t sequence, std::span<const uint8_t> preferences) {
-    if (!FindLogin(sequence)) return;
-    GcGetAccount().preferences.assign(preferences.begin(), preferences.end());
-    GcGetAccount().preferencesState = GcAccount::Preferences::kStored;
+    if (LoginTransaction* login = FindLogin(sequence))
+        login->preferences.assign(preferences.begin(), preferences.end());
 }
 
 void OnFeatures(uint32_t, uint64_t bitsA, uint64_t bitsB, std::span<const uint8_t> features) {
@@ -223,5 +225,6 @@ void GcLogout() {
     GcAccount& account = GcGetAccount();
     account.characters.clear();
     account.bitsA = account.bitsB = 0;
+    account.hasPreferences = false;
     GcNotifyLoginState();
 }

@@ -1,4 +1,5 @@
 #include "Net/Client/GcAccount.h"
+#include "Net/Client/GcAuth.h"
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
 #include "Net/Client/GcMotd.h"
@@ -164,6 +165,42 @@ TEST_F(GcAccount, KeepsBothUploadsOfTheLastMoment) {
     m_isStarted = false;
     logIn();
     EXPECT_EQ(ToString(std::span(info.summary).first(info.summarySize)), "new looks");
+}
+
+// Without a login, the server refuses the preferences. They are stored once the same account has logged in again.
+TEST_F(GcAccount, KeepsPreferencesThatChangeWithoutALogin) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    auto change = [](const char* preferences) {
+        EXPECT_TRUE(GcUploadPreferences(ToBytes(preferences)));
+        EXPECT_NE(Await<GcResult>(GcPosted::kPreferences).result, 0u);
+    };
+    GcAuthDrop();
+    EXPECT_NE(LogIn(u"PlayerOne", u"wrong"), 0u);
+    change("after a failed login");
+    GcLoginStart({});
+    EXPECT_EQ(Await<GcResult>(GcPosted::kPreferences).result, 0u);
+
+    auto changeAndLogOut = [&](const char* preferences) {
+        GcAuthDrop();
+        change(preferences);
+        GcLogout();
+        EXPECT_FALSE(GcUploadPreferences({}));
+    };
+    changeAndLogOut("before a logout");
+    ASSERT_EQ(LogIn(), 0u);
+    EXPECT_EQ(Await<GcResult>(GcPosted::kPreferences).result, 0u);
+
+    changeAndLogOut("outdated");
+    GcGetAccount().storedPreferences = {1};  // as if another computer had stored what the server has now
+    ASSERT_EQ(LogIn(), 0u);
+    EXPECT_EQ(ToString(GcGetStoredPreferences()), "before a logout");
+
+    changeAndLogOut("another account's");
+    GcGetAccount().storedPreferences.clear();  // as the newcomer's
+    ASSERT_EQ(LogIn(u"newcomer"), 0u);
+    EXPECT_EQ(ToString(GcGetStoredPreferences()), "");
 }
 
 TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
