@@ -289,10 +289,8 @@ class Game : public UiGameScreens {
     void OnLoggedIn(const GcLoginResult login) {
         m_intent = {};  // forgets that the previous player wanted to leave
         UiContextSetSession(login.accountId);
-        PrefsResetRemote();
         GuCliReset();
         UiSetAccountName(login.account);
-        PrefLoadAccount(GcGetStoredPreferences());
         UiPregameShowCharacters(Get(kPregame));
         const bool hasFeatures = login.bitsA || login.bitsB;
         if (const int32_t region = GcGetHomeRegion(); region >= 0) {

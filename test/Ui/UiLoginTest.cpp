@@ -211,6 +211,21 @@ TEST_F(UiLogin, CanBeLeftAtEveryStep) {
     EXPECT_FALSE(UiCredentialsAreComplete(Credentials())) << "the password is still there";
 }
 
+// During each step after the login, the player can open the options. They save all preferences of the account.
+TEST_F(UiLogin, KnowsThePreferencesDuringTheSteps) {
+    PrefSetCallbacks({.saveAccount = [](std::span<const uint8_t> blob) { GcUploadPreferences(blob); }});
+    for (bool isStored : {false, true}) {
+        PrefsResetRemote();  // as at the start of the game
+        LogIn(u"all@example.com");
+        ASSERT_TRUE(Sees(kValidation));
+        EXPECT_EQ(PrefGetFlag(kPrefHideEffectTips) != 0, isStored);
+        PrefSetFlag(kPrefHideEffectTips, true);
+        Press(kValidation, 4);
+        ASSERT_TRUE(Sees(kLogin));
+    }
+    PrefSetCallbacks({});
+}
+
 TEST_F(UiLogin, CanBeLeftWhenLoggedOut) {
     constexpr int32_t kAgain = 5, kGiveUp = 3;
     LogIn(u"all@example.com");

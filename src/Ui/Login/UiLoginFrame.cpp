@@ -173,6 +173,9 @@ private:
         switch (notify.code) {
             case kUiLoginDialogDone:
                 m_result = FrameData<GcLoginResult>(notify.data);
+                // Before the next steps, because the player can open the options during them.
+                PrefsResetRemote();
+                PrefLoadAccount(GcGetStoredPreferences());
                 DestroyChild(kOtherDevice);
                 if (GcIsUnconfirmed(m_result.accountStatus))
                     Open(kUnconfirmedEmail, UserWord(m_result.account.text));
@@ -247,7 +250,7 @@ private:
         const bool isLoggedIn = step != kChooseAccount && step != kOtherDevice;
         DestroyChild(step);
         if (isLoggedIn)
-            GcLogout();
+            UiSavePrefsAndLogOut();  // the player may just have changed an option
         else
             GcCancelPending(GcRequest::kLogin);
         ShowLogin();
