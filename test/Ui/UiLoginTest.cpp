@@ -5,6 +5,7 @@
 #include "Client/Account/Friend.h"
 #include "Client/Chat/Chat.h"
 #include "Client/Game/GameState.h"
+#include "Client/Mission/MsCli.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlEdit.h"
@@ -413,6 +414,28 @@ TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
     UiChSelectPlay(characters, u"Ana Lee");
     EXPECT_TRUE(FrameGetChild(characters, kWaitForPlay)) << "the login server wasn't asked";
     FrameDestroy(characters);
+}
+
+TEST_F(UiLogin, FullServersEndTheLoginButNotTheGame) {
+    constexpr uint32_t kFull = 8;
+    constexpr int32_t kCredentials = 1, kAgain = 2, kError = 6;
+    LogIn(u"ana@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    MsCliStart();
+    MsCliRequestReturn(false);
+    ASSERT_TRUE(WaitFor(MsCliHasJoinedGame));
+    const HFrame dialog = FrameGetChild(UiReauthDialogCreate(window, 8), 0);
+    CtlEditSetText(Field(FrameGetChild(dialog, kCredentials), kPassword), u"wrong");
+    FrameEnable(FrameGetChild(dialog, kAgain), true);
+    CtlBtnActivate(FrameGetChild(dialog, kAgain));
+    GcPostEvent(GcPosted::kLogin, GcLoginResult{.result = kFull});  // before the server can refuse the password
+    ASSERT_TRUE(WaitFor([&] { return FrameGetChild(dialog, kError) != 0; }));
+    EXPECT_FALSE(GcAuthLoggedIn());
+    for (uint32_t start = ExeTimeMs(); ExeTimeMs() - start < 200; ExeSleep(1)) TakePosted();
+    EXPECT_TRUE(MsCliHasJoinedGame());
+    GcCharacterInfo info;
+    EXPECT_TRUE(GcFindCharacter(u"Ada Lovelock", info)) << "the cards couldn't be played any more";
+    MsCliStop();
 }
 
 // After some errors, the game asks the player whether to try again.

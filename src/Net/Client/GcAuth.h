@@ -21,7 +21,6 @@ bool GcAuthWantsPlainPassword();     // whether the server wants the password it
 uint32_t GcAuthGetClientLanguage();  // see GcAuthSetLanguage
 void GcAuthSendSystemInfoOnce();     // describes this computer to the server, unless this connection has done so
 void GcAuthSetLoggedIn();            // call this when the server has accepted a login
-void GcAuthSendLogout();
 
 MsgConn* GcAuthGetConn();
 template <uint16_t Id, class... Values>

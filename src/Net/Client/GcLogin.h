@@ -11,8 +11,9 @@ struct GcLoginInput {
     const char16_t* typedCharacter = u"";  // what the player typed as the character's name; the result repeats it
 };
 void GcLoginStart(const GcLoginInput& input);  // an empty `input` repeats the last login
-void GcLoginFallback();  // repeats a login that the account portal has refused, without the portal
-void GcLogout();         // cancels all requests and leaves the game
+void GcLoginFallback();   // repeats a login that the account portal has refused, without the portal
+void GcLogout();          // cancels all requests and leaves the game
+void GcAuthSendLogout();  // only ends the login: the game and the requests go on
 
 // The account portal may know several game accounts of the player. If it does, the login ends with kGcChooseAccount,
 // and continues with the account that the player chooses.

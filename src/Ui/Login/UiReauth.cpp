@@ -72,7 +72,8 @@ private:
             return;
         }
         if (result.result == kGcCancelled) return TypeAgain(UiCredentialsFocus);
-        if (result.result == kFull) GcLogout();
+        // The server may have accepted the login before it found that it has no room. This mustn't end a running game.
+        if (result.result == kFull) GcAuthSendLogout();
         const Child dialog = result.result == kWrongPassword ? kPasswordError : kOtherError;
         UiErrorDialogCreate(Frame(), dialog, UiErrorOf(result));
     }
