@@ -2,10 +2,12 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/ChatLine.h"
+#include "Client/Mission/MsCli.h"
 #include "Client/Posted.h"
 #include "Client/SlotTable.h"
 #include "Const/ConstMission.h"
 #include "Net/Client/GcFriend.h"
+#include "Net/Client/GcLogin.h"
 
 namespace {
 
@@ -99,11 +101,18 @@ void OnResult(const GcFriendResult& told) {
     }
 }
 
+// Each login tells the server that the player is online. A player whose login is repeated during a game may have chosen
+// another status.
+void OnLogin(const GcLoginResult& told) {
+    if (told.result == 0 && MsCliHasJoinedGame() && s_ownStatus != FriendStatus::kUnknown) FriendSetStatus(s_ownStatus);
+}
+
 void OnPosted(const EvtInfo&, const void* data) {
     switch (const Posted posted(data); posted.Kind()) {
         case GcPosted::kFriend: return OnResult(posted.As<GcFriendResult>());
         case GcPosted::kFriendValue: return OnMap(posted.As<GcFriendValue>());
         case GcPosted::kFriendStatus: return OnStatus(posted.As<GcFriendStatus>());
+        case GcPosted::kLogin: return OnLogin(posted.As<GcLoginResult>());
         default: return;
     }
 }

@@ -67,7 +67,9 @@ private:
         CloseWaitDialog(kWait);
         if (result.result == 0) {
             // The login has told the server that the player is online. The player may have chosen another status.
-            if (FriendGetStatus() != FriendStatus::kUnknown) FriendSetStatus(FriendGetStatus());
+            // During a game, Friend.cpp sends it.
+            if (!MsCliHasJoinedGame() && FriendGetStatus() != FriendStatus::kUnknown)
+                FriendSetStatus(FriendGetStatus());
             CtlNotify(Frame(), kDone);
             return;
         }

@@ -1,11 +1,13 @@
 // Travels with the real client between the stand-in servers' maps, over the network.
 
+#include "Client/Account/Friend.h"
 #include "Client/Agent/Agent.h"
 #include "Client/Char/CharAgent.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Net/Client/GcAccount.h"
+#include "Net/Client/GcAuth.h"
 #include "Net/Client/GcCharacter.h"
 #include "test/Client/Heard.h"
 #include "test/Const/SampleTables.h"
@@ -155,6 +157,31 @@ TEST_F(Travel, TheWayBackStaysOpenUntilTheClientHasArrived) {
         ASSERT_TRUE(MsCliReconnect());
         EXPECT_EQ(Result(), 0u) << attempt;
     }
+}
+
+TEST_F(Travel, APlayerWhoAppearsOfflineStaysSoWhenTheLoginIsRepeated) {
+    FriendApiStart();
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    // The guild's list shows what the servers tell others.
+    auto shown = [] {
+        for (uint32_t cursor = 0; const GuildClient::Member* member = GuCliNextMember(cursor);)
+            if (member->name == u"Ana Lys") return int(member->onlineState);
+        return -1;
+    };
+    ASSERT_TRUE(WaitUntil([&] { return shown() == 1; }));
+    FriendSetStatus(FriendStatus::kOffline);
+    ASSERT_TRUE(WaitUntil([&] { return shown() == 0; }));
+    GcAuthDrop();
+    GcLoginStart({});
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+    for (int i = 0; i < 500; ++i) {  // time for the servers to tell the guild of a change
+        GcFlushSends();
+        Step();
+    }
+    EXPECT_EQ(shown(), 0);
+    FriendApiStop();
 }
 
 // The hanging server keeps its connection open. If the client didn't give up, the world would stand still for ever.
