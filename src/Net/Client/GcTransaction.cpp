@@ -86,9 +86,14 @@ void GcCancelTransactions() {
     }
 }
 
+// It is too late to cancel a request that has been answered, even if its result hasn't been posted yet. For example, a
+// game server may accept a connection, and in the same moment send the player to another map.
 void GcCancelTransactions(std::initializer_list<GcRequest> kinds) {
-    for (GcTransaction* transaction : s_queue)
-        if (std::ranges::find(kinds, transaction->kind) != kinds.end()) transaction->result = kGcCancelled;
+    for (GcTransaction* transaction : s_queue) {
+        const bool isAnswered = transaction->state == GcTransaction::State::kAnswered;
+        if (!isAnswered && std::ranges::find(kinds, transaction->kind) != kinds.end())
+            transaction->result = kGcCancelled;
+    }
 }
 
 void GcCancelPending(GcRequest kind) {

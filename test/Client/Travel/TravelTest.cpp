@@ -9,6 +9,7 @@
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcCharacter.h"
+#include "Net/Msg/MsgChannel.h"
 #include "test/Client/Heard.h"
 #include "test/Const/SampleTables.h"
 #include "test/Net/Client/GcClient.h"
@@ -217,6 +218,22 @@ TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
     GoTo(kTown);
     ASSERT_EQ(Result(), 0u);
     EXPECT_TRUE(WaitUntil([] { return GuCliGetOwnRank() == GuildRank::kLeader; }));
+}
+
+// The first message of a server may arrive together with its answer to the request for a connection.
+TEST_F(Travel, GoesOnIfTheServerSendsThePlayerElsewhereAtOnce) {
+    constexpr uint32_t kFirst = 408, kSentAway = 400;
+    Begin();
+    // The tables may be changed here, because nothing else reads them before the next connection.
+    static auto& s_receives = const_cast<MsgChannel&>(*MsgChannelOpen(kGameChannel)).receives;
+    static const auto s_handleFirst = s_receives[kFirst].handler;
+    s_receives[kFirst].handler = [](const uint8_t*, UserWord user) {
+        s_receives[kFirst].handler = s_handleFirst;
+        const uint32_t sentAway[] = {kSentAway, kField};
+        return s_receives[kSentAway].handler(reinterpret_cast<const uint8_t*>(sentAway), user);
+    };
+    GoTo(kTown);
+    ExpectToArriveIn(kField);
 }
 
 TEST_F(Travel, WorksAgainAfterEachFailure) {
