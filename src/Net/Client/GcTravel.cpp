@@ -67,7 +67,7 @@ void GcTravelRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
 void GcGameServerTicket(const GcTicketRequest& request) {
     GcCancelTransactions(kGcTravelRequests);
     GcAccount& account = GcGetAccount();
-    account.character = request.character;
+    if (*request.character) account.character = request.character;
     account.characterId = request.characterId;
     RequestTicket(request.kind, {.mapId = request.mapId,
                                  .district = request.district,

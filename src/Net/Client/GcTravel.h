@@ -15,7 +15,7 @@ struct GcTicketRequest {
     uint32_t mapId = 0;
     uint32_t district = 0;
     int32_t region = kGcCurrentRegion;
-    const char16_t* character = u"";
+    const char16_t* character = u"";  // empty: the current character, as after the end of a game
     GcId characterId = {};
     GcId target = {};       // only for tickets that lead to another player
     uint32_t language = 0;  // of the district

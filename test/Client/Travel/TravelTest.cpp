@@ -211,6 +211,16 @@ TEST_F(Travel, WhoLeftTheGameInTheHallReturnsThere) {
     ExpectToArriveIn(kHall);
 }
 
+TEST_F(Travel, ThePlayerStaysLoggedInWhenALostJourneyIsRetried) {
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    GcGameDisconnect();
+    ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
+    MsCliRetryRequest();
+    EXPECT_TRUE(GcIsLoggedIn());
+}
+
 TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
     Begin();
     GcRenameCharacter(u"Ana Lys", u"Finn Harrow");  // the guild begins with a guest of this name, who isn't there
