@@ -43,10 +43,13 @@ void LeaveGame() {
 
 void OnTicket(const GcTicket& ticket) {
     MsCliContext& context = MsCliState::Get();
-    context.visit.travel.waitsForTicket = context.visit.travel.hasCancelledTicket = false;
+    MsTravel& travel = context.visit.travel;
+    travel.waitsForTicket = false;
+    // The ticket may have arrived just before the player cancelled the journey.
+    const bool isCancelled = std::exchange(travel.hasCancelledTicket, false);
     const MsTicketRequest request = context.request;
     const bool hadDestination = request.shape == MsTicketRequest::kToSomebody || request.ticket.mapId;
-    uint32_t result = ticket.result;
+    uint32_t result = isCancelled ? uint32_t(kGcCancelled) : ticket.result;
     if (result == 0 && ticket.mapId >= kConstMaps) {
         LogPrintf(kLogProblem, "The login server's ticket is for map %u, which there isn't", ticket.mapId);
         result = kGcUnreachable;

@@ -9,6 +9,7 @@
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcCharacter.h"
+#include "Net/Client/GcTransaction.h"
 #include "Net/Msg/MsgChannel.h"
 #include "test/Client/Heard.h"
 #include "test/Const/SampleTables.h"
@@ -219,6 +220,16 @@ TEST_F(Travel, ThePlayerStaysLoggedInWhenALostJourneyIsRetried) {
     ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
     MsCliRetryRequest();
     EXPECT_TRUE(GcIsLoggedIn());
+}
+
+TEST_F(Travel, DoesntBeginIfThePlayerCancelsItWhileTheTicketArrives) {
+    Begin();
+    Heard connecting(kMsConnecting);
+    GoTo(kTown);
+    GcPostEvent(GcPosted::kTicket, GcTicket{.mapId = kTown});
+    MsCliCancelTravel();
+    ASSERT_TRUE(WaitUntil([] { return !MsCliIsTravelPending(); }));
+    EXPECT_TRUE(connecting.records.empty());
 }
 
 TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
