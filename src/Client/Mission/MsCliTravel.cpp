@@ -88,7 +88,12 @@ void OnGameLost(uint32_t reason) {
         MsCliDeleteReconnectRecord();
     MsCliStopWritingReconnectRecord();
     FrameBroadcast(kMsGameLost, reason);
+    const MsTravel last = travel;
     LeaveGame();
+    // The journey to the next server goes on.
+    travel.waitsForTicket = last.waitsForTicket;
+    travel.hasCancelledTicket = last.hasCancelledTicket;
+    travel.waitsForConnection = last.waitsForConnection;
 }
 
 void OnPosted(const EvtInfo&, const void* data) {

@@ -155,6 +155,24 @@ TEST_F(MsCli, TheReconnectRecordOutlivesOnlyALostConnection) {
     EXPECT_TRUE(Load(kRecordFile).empty());
 }
 
+// If the next server sends the player on at once, this has to wait until the client has connected.
+TEST_F(MsCli, AJourneyGoesOnAfterTheEndOfTheLastGame) {
+    Enter(kTown, 0);
+    MsCliVisit().travel.waitsForConnection = true;  // MsCliConnect has asked for the next server
+    Leave();
+    EXPECT_TRUE(MsCliIsTravelPending());
+}
+
+TEST_F(MsCli, AJourneyCanBeCancelledAfterTheEndOfTheLastGame) {
+    Heard connecting(kMsConnecting);
+    Enter(kTown, 0);
+    MsCliVisit().travel.waitsForTicket = true;
+    Leave();
+    MsCliCancelTravel();
+    Post(GcPosted::kTicket, GcTicket{.mapId = kTown});
+    EXPECT_TRUE(connecting.records.empty());
+}
+
 TEST_F(MsCli, ATicketForNoMapFails) {
     Heard ended(kMsTravelEnded);
     Post(GcPosted::kTicket, GcTicket{.result = kGcCancelled});
