@@ -248,6 +248,9 @@ class Game : public UiGameScreens {
         m_intent.creates = m_intent.isForArena = false;
         MsCliCancelTravel();
         DestroyChild(child);
+        // The loading screen has no buttons. There is no screen at all if the map was lost in the meantime.
+        const UiState state = GetState();
+        if (state == UiState::kLoading || state == UiState::kNothing) ReturnToCharacters();
         if (child == kWaitForCreation)
             UiEndConnection();
         else

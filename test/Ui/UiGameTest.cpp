@@ -1,0 +1,60 @@
+// The game's frame, which follows the player from the login into a map and back out.
+#include "Client/Mission/MsCliContext.h"
+#include "Engine/Controls/CtlInstance.h"
+#include "Engine/Graphics/GrPostProc.h"
+#include "Net/Client/GcTransaction.h"
+#include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
+#include "Ui/UiContext.h"
+#include "Ui/UiScreens.h"
+#include "test/Ui/Game/InGame.h"
+
+namespace {
+
+class UiGame : public InGame {
+protected:
+    enum Child : int32_t { kWaitForTravel = 13, kTravelError = 16 };
+
+    UiGame() {
+        GmContextDestroy();  // UiContextCreate makes one, too
+        UiContextCreate({});
+        m_game = FrameCreate(kFrRoot, kFrFillsParent, 2, UiGameProc);
+    }
+    ~UiGame() override {
+        FrameDestroy(m_game);
+        UiContextDestroy();
+        PostProcShutdown();  // the scene behind the characters may have used it
+        GcDiscardTransactions();
+        GmContextCreate();
+    }
+
+    void Answer(Child dialog, uint32_t code) {
+        ASSERT_TRUE(FrameGetChild(m_game, dialog));
+        CtlNotify(FrameGetChild(m_game, dialog), code);
+        Live(100);
+    }
+
+    HFrame m_game;
+};
+
+TEST_F(UiGame, LeadsBackToTheCharactersIfAJourneyIsCancelledWithoutAScreen) {
+    constexpr uint32_t kTryAgain = 104;                  // the error comes with a question
+    constexpr UiState kCharacters = UiState::kPlayMode;  // an account without characters begins with a new one
+    MsCliRedirect(kRequestKindHome, 0);
+    FrameBroadcast(kMsConnecting, {.map = 55});
+    FrameBroadcast(kMsTravelEnded, {.result = kTryAgain});
+    Answer(kTravelError, kUiDialogAgreed);
+    EXPECT_EQ(UiGetState(), UiState::kLoading);
+    Answer(kWaitForTravel, kDlgMsgCancel);
+    EXPECT_EQ(UiGetState(), kCharacters);
+
+    Arrive(kTown);
+    FrameBroadcast(kChCliGameCanBeShown);
+    EXPECT_EQ(UiGetState(), UiState::kGame);
+    FrameBroadcast(kUiTravelHome);
+    FrameBroadcast(kMsGameLost, kGcConnectionLost);
+    Answer(kWaitForTravel, kDlgMsgCancel);
+    EXPECT_EQ(UiGetState(), kCharacters);
+}
+
+}  // namespace
