@@ -65,6 +65,7 @@ class Game : public UiGameScreens {
 
     void ListenToServers() {
         Listen(kMsConnecting, [this](const MsConnecting& connecting) {
+            m_isLeavingMap = MapIsLoaded();
             if (!m_intent.creates) ShowLoading(connecting);  // the character creation needs no map
         });
         Listen(kMsTravelEnded, &Game::OnTravelEnded);
@@ -128,6 +129,7 @@ class Game : public UiGameScreens {
         UiWorldUnload();
         FrameUnsubscribe(Frame(), kFrTick);  // drops a pending SetDownloadModeSoon, since UiWorldLoad sets its own mode
         m_connectFlags = load.flags;
+        m_isLeavingMap = false;
         const bool isExpected = Get(kLoading);  // kMsConnecting has announced a journey to a map
         isLoaded = isExpected && UiWorldLoad(load);
     }
@@ -144,7 +146,7 @@ class Game : public UiGameScreens {
     }
 
     void ShowView() {
-        if (Get(kView) || !MapIsLoaded())
+        if (Get(kView) || !MapIsLoaded() || m_isLeavingMap)
             return LogPrintf(kLogProblem, "The game server begins a game that can't be shown now");
         // Closes all screens and dialogs except the loading screen, which fades out.
         for (int32_t child = kNewAccount; child <= kLostMessage; ++child) DestroyChild(child);
@@ -414,6 +416,8 @@ class Game : public UiGameScreens {
     }
 
     uint32_t m_connectFlags = 0;  // from the MsMapLoad of the current map
+    // The loading screen is for the next map. The old one stays loaded, and its server may still send messages.
+    bool m_isLeavingMap = false;
     bool m_cinematicHasScript = false;
     UiTravelRequest m_lastRequest;
     UiChSummary m_summary;  // the current character's, as the login server has it

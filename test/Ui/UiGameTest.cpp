@@ -57,4 +57,25 @@ TEST_F(UiGame, LeadsBackToTheCharactersIfAJourneyIsCancelledWithoutAScreen) {
     EXPECT_EQ(UiGetState(), kCharacters);
 }
 
+// If the old map appeared again, the loading screen would end, and without it the next map is refused.
+TEST_F(UiGame, AMapThatThePlayerIsLeavingDoesNotComeBack) {
+    constexpr int32_t kMarker = 7;
+    const auto load = [] {
+        bool isLoaded = false;
+        FrameBroadcast(kMsMapLoad, {.fileName = u"(null)", .map = 2, .instanceType = kInstanceField}, isLoaded);
+        return isLoaded;
+    };
+    MsCliConnect({.map = 2, .isField = 1});
+    Say(408, {InMap::kOwnPlayer, 2, kField, 0, 0, 1});
+    EXPECT_TRUE(load());
+    Say(141, {kMarker});
+    Say(172);
+    EXPECT_EQ(UiGetState(), UiState::kGame);
+
+    MsCliConnect({.map = 2, .isField = 1});
+    Say(174, {kMarker});  // the old server doesn't know yet that the observer has gone
+    EXPECT_EQ(UiGetState(), UiState::kLoading);
+    EXPECT_TRUE(load());
+}
+
 }  // namespace
