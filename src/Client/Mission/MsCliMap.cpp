@@ -60,6 +60,7 @@ void OnEnter(uint32_t player, uint32_t map, uint32_t instanceType, uint32_t dist
 }
 
 void OnLoad(uint32_t file, Vec2 point, uint32_t plane, uint32_t facing, uint32_t flags) {
+    if (!GameMsgRequire(MsCliGetMapId() != kMapNone)) return;
     if (MsCliMapLoad(file, point, plane, facing, flags)) MsMsgSend<kMsSendMapLoaded>(GcId{});  // always zeros
 }
 

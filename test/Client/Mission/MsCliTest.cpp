@@ -93,6 +93,8 @@ TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
 }
 
 TEST_F(MsCli, AMapThatCantBeLoadedIsDeleted) {
+    const Bytes load = Bytes().U16(404).U32(900).Float(1).Float(2).U16(0).U8(255).U8(0);
+    EXPECT_EQ(Answer(load), "") << "the server hasn't named the map";
     Enter(kTown, 0);
     Save(900, {1});
     bool loads = true;
@@ -102,7 +104,6 @@ TEST_F(MsCli, AMapThatCantBeLoadedIsDeleted) {
         EXPECT_NEAR(load.facing, 6.28319, 1e-4);
         isLoaded = loads;
     });
-    const Bytes load = Bytes().U16(404).U32(900).Float(1).Float(2).U16(0).U8(255).U8(0);
     EXPECT_EQ(Answer(load), Hex(Bytes().U16(148).Zeros(16)));
     loads = false;
     EXPECT_EQ(Answer(load), "8f00");
