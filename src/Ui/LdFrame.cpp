@@ -257,6 +257,7 @@ class Loading : public UiWindow {
 }  // namespace
 
 void LdFrameShowArt(HFrame picture, uint32_t map) {
+    if (map == kMapNone) return;
     const uint32_t file = ArtOf(ConstMissionGet(map).region);
     if (FileExists(file)) ShowArt(picture, file);
 }

@@ -58,4 +58,6 @@ TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {
     GcCancelPending(GcRequest::kTicket);
 }
 
+TEST_F(InGame, AMapThatTheServerHasNotNamedHasNoPicture) { LdFrameShowArt(0, kMapNone); }
+
 }  // namespace
