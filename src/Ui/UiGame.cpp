@@ -306,6 +306,8 @@ class Game : public UiGameScreens {
         }
         CheckLanguage();
         if (MsCliReconnectRecordMatches(login.characterId)) {
+            // If the player declines, the record is deleted. That only works for the current character.
+            MsCliSetCharacterKey(login.characterId);
             m_summary = {};
             if (GcCharacterInfo last; GcFindCharacter(nullptr, last))
                 m_summary = UiChSummaryRead(last).value_or(UiChSummary{});

@@ -104,7 +104,7 @@ SocketAddress MsCliGetServerAddress();
 bool MsCliReconnectRecordMatches(const GcId& character);
 SocketAddress MsCliGetReconnectAddress();  // zeros: there is no record
 bool MsCliReconnect();                     // false: there is no record
-void MsCliDeleteReconnectRecord();
+void MsCliDeleteReconnectRecord();         // another character's record stays
 
 // Messages to the server.
 void MsCliSendCreateName(const char16_t* name, std::span<const uint8_t, 8> looks);

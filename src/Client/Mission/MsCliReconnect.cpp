@@ -65,7 +65,11 @@ void MsCliStopWritingReconnectRecord() {
     if (std::exchange(MsCliVisit().travel.keepsRecord, false)) EvtTimerRemove(Rewrite, 0);
 }
 
-void MsCliDeleteReconnectRecord() { FileDelete(FileIdToName(kRecordFile)); }
+void MsCliDeleteReconnectRecord() {
+    const auto record = MsCliReadReconnectRecord();
+    const bool isOthers = record && record->second != MsCliState::Get().characterKey;
+    if (!isOthers) FileDelete(FileIdToName(kRecordFile));
+}
 
 bool MsCliReconnectRecordMatches(const GcId& character) {
     const auto record = MsCliReadReconnectRecord();
@@ -80,7 +84,7 @@ SocketAddress MsCliGetReconnectAddress() {
 bool MsCliReconnect() {
     const auto record = MsCliReadReconnectRecord();
     if (!record) return false;
-    MsCliSetCharacterKey(record->second);  // after a restart, only the record has this key
+    MsCliSetCharacterKey(record->second);
     g_msCliCallbacks.GuCliReset();
     constexpr bool kSameJourney = false;
     MsCliConnect(record->first, kSameJourney);

@@ -156,6 +156,18 @@ TEST_F(MsCli, TheReconnectRecordOutlivesOnlyALostConnection) {
     EXPECT_TRUE(Load(kRecordFile).empty());
 }
 
+TEST_F(MsCli, AGameOfAnotherCharacterKeepsTheReconnectRecord) {
+    MsCliSetCharacterKey({1});
+    Enter(kField, 1);
+    m_world.Tell(Bytes().U16(397));
+    Leave(kGcConnectionLost);
+    MsCliSetCharacterKey({2});
+    Enter(kTown, 0);
+    m_world.Tell(Bytes().U16(397));
+    Leave(kGcCancelled);
+    EXPECT_TRUE(MsCliReconnectRecordMatches({1}));
+}
+
 // If the next server sends the player on at once, this has to wait until the client has connected.
 TEST_F(MsCli, AJourneyGoesOnAfterTheEndOfTheLastGame) {
     Enter(kTown, 0);
