@@ -27,6 +27,10 @@ struct Record {
 };
 static_assert(sizeof kVersion + sizeof(Record) == 73);
 
+// Returns the real time. The game's own clock stands still while the computer sleeps, so the next run of the program
+// would take a record with its time for too old.
+uint32_t GetRealMinute() { return TimeFileTimeToSeconds(ExeTimeFileTime()) / 60; }
+
 void Rewrite(const EvtInfo&, const void*) {
     MsCliWriteReconnectRecord();
     EvtTimerAdd(Rewrite, 0, kRewriteSeconds);
@@ -37,7 +41,7 @@ void Rewrite(const EvtInfo&, const void*) {
 void MsCliWriteReconnectRecord() {
     const MsCliContext& context = MsCliState::Get();
     if (!context.connection.isField || context.visit.travel.isCreatingCharacter) return MsCliDeleteReconnectRecord();
-    Record record = {BuildNumber(), context.connection, context.characterKey, TimeGetMinutes()};
+    Record record = {BuildNumber(), context.connection, context.characterKey, GetRealMinute()};
     record.sum = record.Sum();
     uint8_t bytes[sizeof kVersion + sizeof record] = {kVersion};
     std::memcpy(bytes + sizeof kVersion, &record, sizeof record);
@@ -51,7 +55,7 @@ std::optional<std::pair<MsConnection, GcId>> MsCliReadReconnectRecord() {
     Record record;
     const bool isWhole = ByteCursorTake(bytes, version) && ByteCursorTake(bytes, record) && bytes.empty();
     if (!isWhole || version != kVersion || record.build != BuildNumber() || record.sum != record.Sum()) return {};
-    const bool isOld = TimeGetMinutes() - record.minute > kGoodMinutes;
+    const bool isOld = GetRealMinute() - record.minute > kGoodMinutes;
     if (isOld || record.connection.map >= kConstMaps) return {};
     return std::pair(record.connection, record.character);
 }

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
+#include "Base/rtl/Crc.h"
 #include "Base/rtl/Product.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Const/ConstColor.h"
@@ -111,23 +112,30 @@ TEST_F(MsCli, AMapThatCantBeLoadedIsDeleted) {
 }
 
 TEST_F(MsCli, TheReconnectRecordIsValidForTenMinutesIfUndamaged) {
-    constexpr uint32_t kWritten = 13'000'000;
+    constexpr size_t kMinuteAt = 65, kSumAt = 69;
     const GcId key = {0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15};
     MsConnection& connection = MsCliState::Get().connection = {.value = 7, .map = 55, .isField = 1, .key = 0x11223344};
     ExeAddrParse(connection.address, u"127.0.0.1", 6112);
     MsCliSetCharacterKey(key);
-    const uint64_t written = TimeSecondsToFileTime(kWritten * 60);
-    SetDate(written);
+    SetDate(ExeTimeFileTime() - 8 * 60 * kMinute);  // the computer has slept since the game began
     m_world.Tell(Bytes().U16(397));
+    SetDate(ExeTimeFileTime());  // the next run of the program begins
     const std::vector<uint8_t> record = Load(kRecordFile);
+    EXPECT_TRUE(MsCliReconnectRecordMatches(key));
     const std::string build = Hex(Bytes().U32(BuildNumber()));
-    EXPECT_EQ(ToHex(std::span(record).first(record.size() - sizeof(uint32_t))),  // without the checksum
+    EXPECT_EQ(ToHex(std::span(record).first(kMinuteAt)),
               "01" + build +
                   "070000003700000001000000020017e07f000001000000000000000000000000000000004433221100"
-                  "000000000102030405060708090a0b0c0d0e0f405dc600");
-    for (auto [minutes, isGood] : {std::pair(-1, false), {11, false}, {10, true}}) {
-        SetDate(written + uint64_t(minutes) * kMinute);
-        EXPECT_EQ(MsCliReconnectRecordMatches(key), isGood) << minutes;
+                  "000000000102030405060708090a0b0c0d0e0f");
+    const uint32_t now = TimeFileTimeToSeconds(ExeTimeFileTime()) / 60;
+    for (auto [age, isGood] : {std::pair(-2, false), {11, false}, {9, true}}) {  // the next minute may begin meanwhile
+        std::vector<uint8_t> older = record;
+        const uint32_t minute = now - uint32_t(age);
+        memcpy(&older[kMinuteAt], &minute, sizeof minute);
+        const uint32_t sum = CrcCompute(0, older.data(), kSumAt);
+        memcpy(&older[kSumAt], &sum, sizeof sum);
+        Save(kRecordFile, older);
+        EXPECT_EQ(MsCliReconnectRecordMatches(key), isGood) << age;
     }
     for (size_t i = 0; i <= record.size(); ++i) {
         std::vector<uint8_t> damaged = record;
