@@ -234,12 +234,13 @@ bool ReadAxis(ByteCursor& cursor, bool isCompact, Axis& axis) {
     return true;
 }
 
-// Leaves out open windows that are where the interface puts them.
+// Leaves out open windows that are where the interface puts them, unless they are closed by default.
 void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
     constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
     IdMask present;
     for (uint32_t i = 0; i < kPrefWindowCount; ++i)
-        if (PrefWindowGetScope(i) == scope && (PrefGetWindow(i).flags & kUsual) != kUsual)
+        if (PrefWindowGetScope(i) == scope &&
+            (PrefGetWindow(i).flags & PrefWindowGetDefault(i).flags & kUsual) != kUsual)
             present.Add(PrefWindowGetId(i));
     out.Add(uint8_t(present.size));
     out.Append(present.bytes, present.size);

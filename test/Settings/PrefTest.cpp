@@ -175,6 +175,8 @@ TEST_F(Pref, ComeBackFromTheAccount) {
     PrefSetValue(kPrefVote, 32768);
     PrefSetString(kPrefSlotOrder, u"\u0003\u0001");
     for (uint32_t i = 0; i < std::size(windows); ++i) PrefSetWindow(i, windows[i]);
+    constexpr uint32_t kClosedByDefault = 61;
+    PrefSetWindowOpen(kClosedByDefault, true);
     Array<uint8_t> blob = Write(PrefScope::kAccount);
 
     PrefsResetRemote();
@@ -188,6 +190,7 @@ TEST_F(Pref, ComeBackFromTheAccount) {
     EXPECT_EQ(PrefGetString(kPrefSlotOrder), std::u16string(u"\u0003\u0001"));
     for (uint32_t i = 0; i < std::size(windows); ++i)
         EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindow(i), windows[i])) << i;
+    EXPECT_TRUE(PrefGetWindowOpen(kClosedByDefault));
     EXPECT_EQ(ToHex(Write(PrefScope::kAccount)), ToHex(blob));
 
     // A blob that was cut anywhere is read as far as it goes.
