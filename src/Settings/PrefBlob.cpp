@@ -234,14 +234,11 @@ bool ReadAxis(ByteCursor& cursor, bool isCompact, Axis& axis) {
     return true;
 }
 
-// Leaves out open windows that are where the interface puts them, unless they are closed by default.
-void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
-    constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
+template <class Match>
+void WriteWindowsIf(Match match, PrefScope scope, Array<uint8_t>& out) {
     IdMask present;
     for (uint32_t i = 0; i < kPrefWindowCount; ++i)
-        if (PrefWindowGetScope(i) == scope &&
-            (PrefGetWindow(i).flags & PrefWindowGetDefault(i).flags & kUsual) != kUsual)
-            present.Add(PrefWindowGetId(i));
+        if (PrefWindowGetScope(i) == scope && match(i)) present.Add(PrefWindowGetId(i));
     out.Add(uint8_t(present.size));
     out.Append(present.bytes, present.size);
     for (uint32_t id = 0; id < 8 * present.size; ++id) {
@@ -255,6 +252,22 @@ void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
         out.Add(bits);
         WriteAxis(out, x);
         WriteAxis(out, y);
+    }
+}
+
+// Leaves out open windows that are where the interface puts them, unless they are closed by default. If the blob gets
+// too large for the account, also leaves out all other windows that are as by default, and then the table's last ones.
+void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
+    constexpr uint32_t kMostBytes = 1024;  // the login server accepts no more
+    constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;
+    const uint32_t start = out.Count();
+    auto isUnusual = [](uint32_t window) {
+        return (PrefGetWindow(window).flags & PrefWindowGetDefault(window).flags & kUsual) != kUsual;
+    };
+    WriteWindowsIf(isUnusual, scope, out);
+    for (uint32_t count = kPrefWindowCount; count && out.Count() > kMostBytes; --count) {
+        out.SetCount(start);
+        WriteWindowsIf([=](uint32_t window) { return window < count && !PrefIsWindowDefault(window); }, scope, out);
     }
 }
 

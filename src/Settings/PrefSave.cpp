@@ -13,7 +13,6 @@ namespace {
 constexpr uint32_t kDelayMs[] = {3000, 120'000};  // indexed by PrefUrgency
 constexpr uint32_t kLocalFile = 3;                // its number in the data archive
 constexpr char16_t kSection[] = u"Prefs";
-constexpr size_t kMaxAccountBlob = 1024;  // in bytes; the login server accepts no more
 
 struct SaveState {
     bool isPending;
@@ -31,13 +30,8 @@ void Save(PrefScope scope) {
     Array<uint8_t> blob(64);
     PrefWriteBlob(scope, blob);
     const PrefCallbacks& callbacks = PrefGetCallbacks();
-    if (scope == PrefScope::kCharacter) {
-        if (callbacks.saveCharacter) callbacks.saveCharacter(blob);
-    } else if (blob.Count() > kMaxAccountBlob) {
-        LogPrintf(kLogProblem, "Pref: too much to save for the account (%u bytes)", blob.Count());
-    } else if (callbacks.saveAccount) {
-        callbacks.saveAccount(blob);
-    }
+    const auto save = scope == PrefScope::kAccount ? callbacks.saveAccount : callbacks.saveCharacter;
+    if (save) save(blob);
 }
 
 void OnTimer(const EvtInfo&, const void* data) {

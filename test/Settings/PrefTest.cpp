@@ -200,6 +200,28 @@ TEST_F(Pref, ComeBackFromTheAccount) {
     }
 }
 
+// The login server accepts 1024 bytes. Without a limit, a player who has moved most windows couldn't save anything.
+TEST_F(Pref, FitIntoTheAccountAfterManyChanges) {
+    constexpr uint32_t kMostImportant = 60;
+    auto place = [](uint32_t window) {
+        return PrefWindowRecord{kPrefWindowOpen | kPrefWindowLeft | kPrefWindowTop, 200, 300, 900,
+                                600.f + float(window)};
+    };
+    CommandsByKey keys;
+    keys.fill(200);
+    for (uint32_t moved : {kMostImportant, kPrefWindowCount}) {
+        PrefSetKeyBindings(keys);
+        for (uint32_t i = 0; i < moved; ++i) PrefSetWindow(i, place(i));
+        const Array<uint8_t> blob = Write(PrefScope::kAccount);
+        EXPECT_LE(blob.Count(), 1024u);
+        PrefsResetRemote();
+        PrefLoadAccount(blob);
+        EXPECT_EQ(PrefGetKeyBindings(), keys);
+        for (uint32_t i = 0; i < kMostImportant; ++i)
+            EXPECT_TRUE(PrefWindowRecordsEqual(PrefGetWindow(i), place(i))) << i;
+    }
+}
+
 TEST_F(Pref, ReadWhatEarlierVersionsWrote) {
     struct {
         const char* blob;
