@@ -3,6 +3,7 @@
 #include "Platform/OsLocale.h"
 #include "Settings/Pref.h"
 #include "Ui/Kit/UiDialogs.h"
+#include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiLanguage.h"
 #include "Ui/Options/UiOptionsPage.h"
 
@@ -48,6 +49,7 @@ class General : public UiOptionsPage {
         kScale,
         kRefusal
     };
+    static constexpr uint32_t kStrictestFilter = 2;
     static constexpr uint32_t kLikeText = 0xFFFF;  // the audio list's first item: the same language as the texts
 
     void OnCreate(UserWord isFilterLocked) override {
@@ -59,30 +61,44 @@ class General : public UiOptionsPage {
         AddLabel(kAudioLabel, kTextAudioLanguage, u"LanguagesAudioText");
         AddDropList(kAudioList, u"LanguagesAudioDropList");
         AddLabel(kFilterLabel, kTextFilter, u"FilterText");
-        AddFilter(isFilterLocked);
+        m_isFilterLocked = isFilterLocked;
+        AddFilter();
         for (int32_t id = kFirstSwitch; const Switch& option : kSwitches) {
             if (option.flag != kPrefShowKoreanRatings || GcGetHomeRegion() == kGcRegionKorea)
-                CtlBtnSetChecked(AddCheckBox(id, option.text, option.name),
-                                 bool(PrefGetFlag(option.flag)) != option.isInverted);
+                AddCheckBox(id, option.text, option.name);
             ++id;
         }
+        ShowAccountOptions();
         AddLabel(kScaleLabel, kTextFloaterScale, u"FloaterScaleLabel");
         CtlSliderSetValue(AddSlider(kScale, 100, u"FloaterScaleSlider"), int32_t(PrefGetValue(kPrefFloaterScale)));
         RequestOwnNames();
         FillLanguages();
         FrameSetForm(Frame(), u"Options-General");
-        FrameSubscribe(Frame(), kFrLanguageChanged);
+        for (uint32_t code : {kFrPosted, kFrLanguageChanged}) FrameSubscribe(Frame(), code);
     }
 
-    void AddFilter(bool isLocked) {
+    void AddFilter() const {
         constexpr TextId kTextFirstLevel = 1379;
-        constexpr uint32_t kStrictest = 2;
         const HFrame list = AddDropList(kFilterList, u"FilterDropList");
-        for (uint32_t level = 0; level <= kStrictest; ++level)
+        for (uint32_t level = 0; level <= kStrictestFilter; ++level)
             CtlDropListAddItem(list, {TextEncodeId(kTextFirstLevel + level), level});
-        CtlDropListFindValue(list, std::min(PrefGetChatFilterLevel(), kStrictest));
-        const bool isRequired = PrefGetChatFilterLevel() > kStrictest;  // in China
-        FrameEnable(list, !isLocked && !isRequired);
+    }
+
+    // Shows the options that are kept with the account. They can't be changed before the login, which replaces them.
+    void ShowAccountOptions() const {
+        const bool hasAccount = UiGetState() != UiState::kLogin || GcAuthLoggedIn();
+        const bool isFilterRequired = PrefGetChatFilterLevel() > kStrictestFilter;  // in China
+        CtlDropListFindValue(Get(kFilterList), std::min(PrefGetChatFilterLevel(), kStrictestFilter));
+        FrameEnable(Get(kFilterList), hasAccount && !m_isFilterLocked && !isFilterRequired);
+        for (int32_t id = kFirstSwitch; const Switch& option : kSwitches) {
+            if (const HFrame box = Get(id++)) {
+                CtlBtnSetChecked(box, bool(PrefGetFlag(option.flag)) != option.isInverted);
+                FrameEnable(box, hasAccount);
+            }
+        }
+    }
+    void OnPostedMessage(const FrPosted& posted) override {
+        if (GcPosted(posted.id) == GcPosted::kLoginState) ShowAccountOptions();
     }
 
     // Requests the name of each language in that language, so that players find their own even if they can't read the
@@ -177,6 +193,7 @@ class General : public UiOptionsPage {
     // Only asks for a width: the page's form sets the height.
     void OnMeasure(const FrMeasure& measure) override { measure.wanted->x = measure.width; }
 
+    bool m_isFilterLocked = false;
     std::array<std::u16string, size_t(OsLanguage::kCount)> m_ownNames;  // empty: not known yet
 };
 

@@ -3,7 +3,9 @@
 #include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlList.h"
 #include "Engine/Controls/CtlPage.h"
+#include "Net/Client/GcTransaction.h"
 #include "Net/Client/GcTravel.h"
+#include "Settings/PrefData.h"
 #include "Ui/Controls/UiCtlDistrict.h"
 #include "Ui/Controls/UiCtlWebLink.h"
 #include "Ui/Controls/UiDistrictCounts.h"
@@ -193,6 +195,21 @@ TEST_F(Options, AnInvertedBoxClearsItsFlag) {
     EXPECT_FALSE(PrefGetFlag(kPrefMouseWalks));
     Choose(6, 2);
     EXPECT_EQ(PrefGetChatFilterLevel(), 2u);
+}
+
+// A login replaces what is kept with the account.
+TEST_F(Options, TheAccountsSwitchesNeedALogin) {
+    UiState state = UiState::kLogin;
+    NoticeListener listener;
+    listener.Listen(kUiQueryState, [&](UiState& answer) { answer = state; });
+    Open(DlgOptGeneralProc);
+    EXPECT_FALSE(FrameIsEnabled(Get(8)));
+    PrefAssignFlag(kPrefMouseWalks, false);
+    state = UiState::kCharacters;
+    GcNotifyLoginState();
+    Live(40);
+    EXPECT_TRUE(FrameIsEnabled(Get(8)));
+    EXPECT_TRUE(CtlBtnIsChecked(Get(8)));
 }
 
 TEST_F(Options, BeforeTheGameTwoPagesAreDisabled) {
