@@ -74,4 +74,11 @@ TEST(UiChSummary, LetsTheServerChooseThePlaceUnlessItIsKnown) {
     EXPECT_EQ(UiTravelForCharacter(inHall).kind, UiTravelRequest::kToHall);
 }
 
+// After a failed login, the account's further slots aren't known.
+TEST_F(UiChOrder, IsKeptWhileSlotsAreMissing) {
+    PrefSetString(kPrefSlotOrder, u"\4\1");
+    UiChDeal(Characters("AB"), 2, UiChSort::kSaved);
+    EXPECT_EQ(Deal("AB"), "B--A");
+}
+
 }  // namespace

@@ -29,7 +29,8 @@ bool IsTaken(const Order& order, uint32_t card) {
     return std::ranges::any_of(order, [&](const auto& entry) { return entry.second == card; });
 }
 
-// Gives each name its saved card, or else the first free one. Repairs a damaged saved order.
+// Gives each name its saved card, or else the first free one. Repairs a damaged saved order, but not after a failed
+// login, because the account's further slots aren't known then.
 void Load(Order& order, uint32_t slots) {
     const std::u16string_view saved = PrefGetString(kPrefSlotOrder);
     const size_t cards = std::min<size_t>(std::max<size_t>(slots, order.size()), kMostCards);
@@ -44,7 +45,7 @@ void Load(Order& order, uint32_t slots) {
     }
     for (auto& [name, card] : order)
         if (card == kNoCard) card = FirstFree(order);
-    if (!isIntact) Save(order);
+    if (!isIntact && GcIsLoggedIn()) Save(order);
 }
 
 Order WithoutCards(const std::vector<GcCharacterInfo>& characters) {
