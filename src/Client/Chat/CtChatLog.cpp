@@ -10,6 +10,7 @@
 #include "Client/Char/ChCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Chat/Chat.h"
+#include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 #include "Client/Posted.h"
 #include "Engine/Archive/File.h"
@@ -68,7 +69,11 @@ void OnWhisperResult(const GcChatResult& told) {
     constexpr TextId kTextAway = 1917;
     const TextId text = CommCliGetErrorText(told.result);
     if (!text) return;
-    if (told.result == kLogInAgain) return GcLoginStart({});
+    if (told.result == kLogInAgain) {
+        // A login would cancel the player's journey. After the journey, the next whisper repeats the login.
+        if (!MsCliIsTravelPending()) GcLoginStart({});
+        return;
+    }
     if (told.result == kDeliveredButAway) Tell(kTextAway, {{kStr1, told.name.text}});
     if (told.result == kDelivered || told.result == kDeliveredButAway) CtChatEditAddPartner(told.name.text);
     if (told.result == kSeeMercenaries) FrameBroadcast(kChCliOpenMercenaries);

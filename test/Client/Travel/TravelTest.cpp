@@ -3,6 +3,7 @@
 #include "Client/Account/Friend.h"
 #include "Client/Agent/Agent.h"
 #include "Client/Char/CharAgent.h"
+#include "Client/Chat/Chat.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Mission/MsCliContext.h"
@@ -184,6 +185,23 @@ TEST_F(Travel, APlayerWhoAppearsOfflineStaysSoWhenTheLoginIsRepeated) {
     }
     EXPECT_EQ(shown(), 0);
     FriendApiStop();
+}
+
+TEST_F(Travel, GoesOnWhenAWhisperNeedsANewLogin) {
+    auto needLogin = [] {
+        constexpr uint32_t kLogInAgain = 123;
+        GcNotifyChatResult(kLogInAgain, 0, u"", u"");
+    };
+    CtChatLogCreate();
+    Begin();
+    GoTo(kTown);
+    needLogin();
+    ExpectToArriveIn(kTown);
+    Say(u"/travel 2");  // needs no ticket from the login server
+    ASSERT_TRUE(WaitUntil(MsCliIsTravelPending));
+    needLogin();
+    ExpectToArriveIn(kField);
+    CtChatLogDestroy();
 }
 
 // The hanging server keeps its connection open. If the client didn't give up, the world would stand still for ever.
