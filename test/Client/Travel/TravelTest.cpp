@@ -204,6 +204,22 @@ TEST_F(Travel, GoesOnWhenAWhisperNeedsANewLogin) {
     CtChatLogDestroy();
 }
 
+// The game server sends whispers back to the client, which passes them on to the login server.
+TEST_F(Travel, AWhisperThatCantBeSentRepeatsTheLogin) {
+    CtChatLogCreate();
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    GcAuthDrop();
+    ASSERT_TRUE(WaitUntil([] { return GcLoginStatus() > 0; }));
+    CommCliReset();
+    CommCliSendText(u"\"Bero Lys, hello", 0);
+    constexpr uint32_t kLineForLoginServer[] = {263, 0};
+    MsgChannelOpen(kGameChannel)->receives[263].handler(reinterpret_cast<const uint8_t*>(kLineForLoginServer), 0);
+    EXPECT_TRUE(WaitUntil(GcAuthLoggedIn));
+    CtChatLogDestroy();
+}
+
 // The hanging server keeps its connection open. If the client didn't give up, the world would stand still for ever.
 TEST_F(Travel, ThePlayerCanReturnAfterAServerHasHung) {
     Begin();
