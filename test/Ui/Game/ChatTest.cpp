@@ -103,6 +103,18 @@ TEST_F(Chat, AWhisperNeverGoesToTheLastPartnerByMistake) {
     EXPECT_TRUE(FrameHasFocus(Part(kName)));
 }
 
+TEST_F(Chat, ASuggestedNameDoesNotCutTheMessage) {
+    Enter(kField);
+    FrameBroadcast(kGmWhisperTo, u"Bo");
+    Type(Part(kMessage), std::u16string(115, u'a').c_str());
+    for (auto [chosen, length] : {std::pair(u"Max", 115u), {u"Maximilianus Quill", 101u}}) {
+        FrameSetFocus(Part(kName));
+        for (const char16_t* name : {u"Maximilianus Quill", chosen}) Type(Part(kName), name);
+        FrameSetFocus(Part(kMessage));
+        EXPECT_EQ(CtlEditGetTextLength(Part(kMessage)), length);
+    }
+}
+
 TEST_F(Chat, WhatIsBeingTypedOutlivesTheMap) {
     Enter(kField);
     FrameBroadcast(kGmChatInsert, std::u16string(121, u'a'));

@@ -165,6 +165,7 @@ class Chat : public GmWindow {
         switch (notify.code) {
             case kFrNotifyDestroyed:
                 return SaveUnsent(box, {CtlEditGetText(notify.child), FrameHasFocus(notify.child)});
+            case kCtlEditFocused:
             case kCtlEditChanged: return Validate();
             case kGmChatEditWantsColor:
                 if (box == kMessage) FrameData<GrArgb>(notify.answer) = GetTypingColor();
@@ -306,7 +307,9 @@ class Chat : public GmWindow {
         SetMessage(line.c_str());
     }
     void Validate() {
-        CtlEditSetMaxCount(Get(kMessage), GmChatGetTextLimit(GetDraft()) + 1);  // with the 0 at the end
+        // While a name is typed, its box suggests longer ones, which mustn't cut the message.
+        if (!FrameHasFocus(Get(kName)))
+            CtlEditSetMaxCount(Get(kMessage), GmChatGetTextLimit(GetDraft()) + 1);  // with the 0 at the end
         const GmChatVerdict verdict = GmChatValidate(GetDraft());
         CtlEditSetCharMarks(Get(kMessage), verdict.marks);
         if (!Assign(m_faults, verdict.faults)) return;
