@@ -126,6 +126,18 @@ TEST_F(Chat, WhatIsBeingTypedOutlivesTheMap) {
     EXPECT_TRUE(FrameHasFocus(Part(kMessage)));
 }
 
+TEST_F(Chat, WhoeverIsExpelledWhileTypingToTheGuildDoesntTellEverybody) {
+    Enter(kTown);
+    Press(kKeyEnter);
+    TypeWithShift('2', u'@');
+    Type(Part(kMessage), u"the gate code is 1234");
+    FrameBroadcast(kGuildLeft);
+    Press(kKeyEnter);
+    EXPECT_EQ(Requests(), "");
+    Press(kKeyDown);
+    EXPECT_EQ(CtlEditGetText(Part(kMessage)), u"the gate code is 1234");
+}
+
 TEST_F(Chat, LinesFadeOnlyWhileItIsClosed) {
     Enter(kField);
     Hear(kChatGuild, u"one");

@@ -236,7 +236,13 @@ class Chat : public GmWindow {
             else
                 CtlPageDisable(Get(kTabStrip), tab);
         }
-        SetMode(m_mode, FirstEnabledTab(m_tab));
+        const Tab tab = FirstEnabledTab(m_tab);
+        // Others could read on the next tab what the player is typing to the guild. So only the history keeps it.
+        if (tab != m_tab && !IsEmpty(kMessage)) {
+            CtChatEditHistoryAdd(CtlEditGetText(Get(kMessage)));
+            EndLine();
+        }
+        SetMode(m_mode, tab);
     }
     void Open(Mode ifClosed, Tab tab) { SetMode(m_mode == kClosed ? ifClosed : m_mode, tab); }
     void SetMode(Mode mode, Tab tab) {
