@@ -247,7 +247,8 @@ class Reauth : public UiWindow {
 
     void OnCreate(UserWord) override {
         constexpr TextId kTextWhy = 484, kTextLogIn = 485;
-        FrameCreate(Frame(), kCtlBtnIsWidest | kUiBtnHasFace | kCtlBtnTakesEnter, kButton, UiCtlBtnProc,
+        // Takes no keys: the window may stay open during a fight, and Enter belongs to the chat.
+        FrameCreate(Frame(), kCtlBtnIsWidest | kUiBtnHasFace, kButton, UiCtlBtnProc,
                     UserWord(TextEncodeId(kTextLogIn)));
         FrameCreate(Frame(), kCtlTextIsCentered | kCtlTextIsMiddle, kText, CtlTextProc,
                     UserWord(TextEncodeId(kTextWhy)));

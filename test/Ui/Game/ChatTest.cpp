@@ -235,6 +235,12 @@ TEST_F(Chat, OneLineTellsOfAFriendWhoIsAlsoInTheGuild) {
     EXPECT_TRUE(lines[1].starts_with("(70171 (70167 "));
 }
 
+TEST_F(Chat, SendsLinesWhileTheFriendsWindowWaitsForALogin) {
+    Enter(kField);
+    Press('N');
+    EXPECT_EQ(Send(u"hi"), "103 !hi 0");
+}
+
 TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     enum Group : int32_t { kOnline = 2, kOffline, kIgnored };
     enum Child : int32_t { kBox, kRows };  // of a group
