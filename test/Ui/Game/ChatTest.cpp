@@ -267,6 +267,7 @@ TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {
     Type(At(group(kOnline), {kBox}), u"Ed");
     post(GcPosted::kFriendStatus, GcFriendStatus{u"Dora", u"Dora Wren", 1});
     post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"", 0});
+    FriendApiAdd(u"Fay", u"Fay", FriendType::kMetInParty);
     EXPECT_EQ(CtlEditGetText(At(group(kOnline), {kBox})), u"Ed");
     post(GcPosted::kFriend, GcFriendResult{.result = 0, .kind = 2, .account = u"cy"});
     EXPECT_EQ(names(kOnline) + u"| " + names(kOffline) + u"| " + names(kIgnored), u"Dora | Bo | cy ");

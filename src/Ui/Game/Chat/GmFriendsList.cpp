@@ -130,7 +130,8 @@ class Group : public GmStackedWindow {
 
         Listen(kFriendAdded, [this](const Friend& person) {
             Add(person);
-            ClearBox();
+            // The game also adds players by itself, when they join the party or trade.
+            if (person.type == m_group->type) ClearBox();
             Refresh();
         });
         Listen(kFriendRemoved, [this](uint32_t index) {
