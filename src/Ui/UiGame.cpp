@@ -168,11 +168,12 @@ class Game : public UiGameScreens {
     }
 
     void ShowServerMessage(const CodedString& text) {
-        if (text) UiAsk(Frame(), kServerMessage, text, kDlgMsgHasOk | kDlgMsgHasIcon0);
+        if (text) UiDialogDelayKeys(UiAsk(Frame(), kServerMessage, text, kDlgMsgHasOk | kDlgMsgHasIcon0));
     }
 
     void AskWhetherToTravel(const PartyError& doubt) {
-        if (doubt.text) UiAsk(Frame(), kTravelQuestion, doubt.text, kDlgMsgHasYesNo | kDlgMsgHasIcon0);
+        if (doubt.text)
+            UiDialogDelayKeys(UiAsk(Frame(), kTravelQuestion, doubt.text, kDlgMsgHasYesNo | kDlgMsgHasIcon0));
     }
 
     // Notifications from the children.

@@ -3,6 +3,7 @@
 #include "Engine/Controls/CtlImg.h"
 #include "Engine/Controls/CtlText.h"
 #include "Ui/Kit/UiCountdown.h"
+#include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiForm.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiPicture.h"
@@ -43,6 +44,7 @@ private:
             FrameSubscribe(Frame(), kFrTick);
         }
         FrameSetForm(Frame(), u"DlgReconnect");
+        UiDialogDelayKeys(Frame());
     }
 
     void OnTick(const FrUpdate& update) override {

@@ -70,7 +70,8 @@ class RootMenu : public UiWindow {
         constexpr TextId kTextQuestion = 87737;
         m_wasPlayerAsked = asks;
         if (!asks) return;
-        UiAsk(Frame(), kUiRootLeave, TextEncodeId(kTextQuestion), kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
+        UiDialogDelayKeys(UiAsk(Frame(), kUiRootLeave, TextEncodeId(kTextQuestion),
+                                kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0));
     }
 
     void OnChildNotify(const FrNotify& notify) override {

@@ -1,5 +1,6 @@
 // The game's frame, which follows the player from the login into a map and back out.
 #include "Client/Mission/MsCliContext.h"
+#include "Client/Party/PyCliEntry.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Net/Client/GcTransaction.h"
@@ -76,6 +77,19 @@ TEST_F(UiGame, AMapThatThePlayerIsLeavingDoesNotComeBack) {
     Say(174, {kMarker});  // the old server doesn't know yet that the observer has gone
     EXPECT_EQ(UiGetState(), UiState::kLoading);
     EXPECT_TRUE(load());
+}
+
+TEST_F(UiGame, TheKeyForAttacksDoesntAnswerWhatAppearsByItself) {
+    constexpr int32_t kServerMessage = 11, kTravelQuestion = 12;
+    for (int32_t box : {kServerMessage, kTravelQuestion}) {
+        if (box == kServerMessage) FrameBroadcast(kMsMessageBox, u"\x0103");
+        if (box == kTravelQuestion) FrameBroadcast(kPartyBattleFailed, {1, u"\x0103"});
+        for (bool isAnswered : {false, true}) {
+            Press(kKeySpace);  // to attack, or to talk to somebody
+            EXPECT_EQ(FrameGetChild(m_game, box) == 0, isAnswered) << box;
+            Live(500);
+        }
+    }
 }
 
 }  // namespace

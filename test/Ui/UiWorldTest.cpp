@@ -52,6 +52,33 @@ TEST_F(InGame, TheWorldMapDoesNotWaitForTheLoadingScreen) {
     EXPECT_FALSE(GmViewGet(kGmWorldMap));
 }
 
+TEST_F(InGame, TheKeyThatStopsAnAttackDoesntGiveUpALostGame) {
+    static uint32_t s_answer;
+    s_answer = 0;
+    const FrameProc screen = [](const FrameMsg& msg, void* data, void* result) {
+        if (msg.code == kFrChildNotify && FrameData<FrNotify>(data).code >= kFrFirstOwnNotify)
+            s_answer = FrameData<FrNotify>(data).code;
+        return FrameDefaultProc(msg, data, result);
+    };
+    const UiReconnectOffer offer = {.text = 8};
+    FrameCreate(FrameCreate(kFrRoot, kFrFillsParent, 4, screen), kFrTopLevel, 9, UiReconnectProc, UserWord(&offer));
+    for (uint32_t answer : {0u, uint32_t(kUiReconnectNo)}) {
+        Press(kKeyEscape);
+        EXPECT_EQ(s_answer, answer);
+        Live(500);
+    }
+}
+
+TEST_F(InGame, TheKeyForConversationsDoesntLeaveTheMapForTheStore) {
+    const HFrame root = FrameCreate(kFrRoot, kFrFillsParent, 4, UiRootMenuProc);
+    FrameBroadcast(kUiAskLeave, true);
+    for (bool isAnswered : {false, true}) {
+        Press(kKeySpace);
+        EXPECT_EQ(FrameGetChild(root, kUiRootLeave) == 0, isAnswered);
+        Live(500);
+    }
+}
+
 TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {
     Enter(kTown);
     UiTravelByLoginServer({.map = MsCliGetMapId(), .region = 0, .language = 5, .district = 3});

@@ -34,8 +34,8 @@ bool AreThere(std::initializer_list<uint32_t> items, std::span<const uint32_t> o
 
 void AskAbout(uint32_t item, GmChild box, TextId question) {
     const CodedString name = ItCliItemComposeText(item, kItTextsColored);
-    GmViewAsk(box, TextEncodeFormat(question, {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}}),
-              kDlgMsgHasYesNo | kDlgMsgHasIcon1);
+    const CodedString text = TextEncodeFormat(question, {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}});
+    UiDialogDelayKeys(GmViewAsk(box, text, kDlgMsgHasYesNo | kDlgMsgHasIcon1));
 }
 
 void OnSalvageOffered(const ItChoices& offer) {

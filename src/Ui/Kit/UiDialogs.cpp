@@ -22,6 +22,14 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
     return answer;
 }
 
+constexpr uint32_t kKeysWork = 0x100;  // a timer; the buttons' own have lower ids
+
+UserWord LateKeysProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code == kFrTimer && FrameData<FrTimer>(data).id == kKeysWork) *msg.user = true;
+    const bool isTooEarly = msg.code == kFrKeyDown && !*msg.user;
+    return isTooEarly ? 0 : FrameDefaultProc(msg, data, result);
+}
+
 class Message : public UiWindow {
     void OnCreate(UserWord text) override {
         const uint32_t width = FrameGetStyle(Frame(), kUiMessageIsWide) ? uint32_t(kDlgMsgIsWide) : 0;
@@ -125,6 +133,13 @@ HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t styl
     const HFrame box = FrameCreate(parent, style, childId, UiMsgBoxProc, UserWord(question));
     UiDialogDressAndLabelButtons(box);
     return box;
+}
+
+void UiDialogDelayKeys(HFrame box) {
+    for (HFrame part : UiGetChildren(box)) {
+        FrameHandlerPush(part, LateKeysProc, 0);
+        FrameSetTimer(part, kKeysWork, 0.5f);
+    }
 }
 
 HFrame UiMessageDialogCreate(HFrame parent, int32_t childId, CodedString text, uint32_t style) {

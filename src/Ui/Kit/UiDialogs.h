@@ -24,6 +24,9 @@ void UiReauthDialogSetProc(FrameProc proc);  // the login screens register their
 // Asks a question, in place of any child with this id. By default it has the buttons "Yes" and "No", and notifies its
 // parent with kDlgMsgYes or kDlgMsgNo.
 HFrame UiAsk(HFrame parent, int32_t childId, CodedString question, uint32_t style = kDlgMsgHasYesNo | kDlgMsgHasIcon1);
+// For questions that appear by themselves, or when a server answers: ignores all keys for half a second. The player may
+// just be pressing Space to attack, Enter to send a chat line, or Escape to stop, and here they mean "Yes" and "No".
+void UiDialogDelayKeys(HFrame box);
 // Gives other message boxes that are based on UiMsgBoxProc the same look, and the usual captions on their buttons.
 void UiDialogDressAndLabelButtons(HFrame box);
 

@@ -267,6 +267,21 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     EXPECT_FALSE(GmViewGet(kGmSalvage));
 }
 
+TEST_F(Inventory, KeysForTheGameDontAgreeToLoseAPreciousItem) {
+    Put({.id = kClaws, .type = 30, .flags = kItemRare, .recipe = 1}, 3);
+    Put({.id = kKit + 50, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, kInvKitPlain)}}, 8);
+    EXPECT_EQ(UseOn(8, kGmDragSalvageKit, 3), "122");
+    Say(357, {kOwner, kClaws, Numbers{}});
+    Press(kKeySpace);  // to attack, or to take the next thing from the ground
+    Press(kKeyEnter);  // to begin or send a chat line
+    EXPECT_EQ(SentIds(), "");
+    EXPECT_TRUE(GmViewGet(kGmSalvageQuestion));
+    Live(500);
+    Press(kKeyEnter);
+    EXPECT_EQ(SentIds(), "125");
+    EXPECT_FALSE(GmViewGet(kGmSalvageQuestion));
+}
+
 TEST_F(Inventory, AnUpgradeOverAnotherIsConfirmed) {
     for (int32_t button : {0, 1}) {
         EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "131");
