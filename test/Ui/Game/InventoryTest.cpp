@@ -23,7 +23,7 @@ namespace {
 
 // The ids of the inventory and of its bags.
 constexpr uint32_t kOwner = 1, kWorn = 1, kBackpack = 2, kPouch = 3, kChest = 4, kMaterials = 5;
-enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kHilt, kSpareBag, kClaws };
+enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kHilt, kSpareBag, kClaws, kTakenClaw };
 
 class Inventory : public InGame {
 protected:
@@ -254,10 +254,11 @@ TEST_F(Inventory, SlotsAcceptDragsByWhatLiesInThem) {
 
 TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .recipe = 1}, 3);
+    Put({.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .recipe = 1}, 4);
     Say(357, {kOwner, kClaws, Numbers{}});
     EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun to salvage
     EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
-    Say(357, {kOwner, kClaws, Numbers{}});
+    Say(357, {kOwner, kTakenClaw, Numbers{}});
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(Activate(Find(kGmSalvage, {2})), i ? "124 125" : "125");
         EXPECT_FALSE(FrameIsEnabled(Find(kGmSalvage, {2})));
@@ -265,6 +266,16 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     }
     EXPECT_EQ(Activate(Find(kGmSalvage, {1})), "124 123");
     EXPECT_FALSE(GmViewGet(kGmSalvage));
+}
+
+TEST_F(Inventory, ALateOfferToSalvageDoesntCostThePlayerAnotherItem) {
+    Put({.id = kClaws, .type = 30, .recipe = 1}, 3);
+    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
+    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 0), "122");
+    Say(357, {kOwner, kClaws, Numbers{}});
+    EXPECT_EQ(SentIds(), "");
+    Say(357, {kOwner, kBlade, Numbers{kHilt}});
+    EXPECT_TRUE(GmViewGet(kGmSalvage));
 }
 
 TEST_F(Inventory, KeysForTheGameDontAgreeToLoseAPreciousItem) {
