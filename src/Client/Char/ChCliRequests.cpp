@@ -6,8 +6,9 @@
 namespace {
 
 template <uint16_t Id>
-void SendIf(bool fits, const auto&... values) {
+bool SendIf(bool fits, const auto&... values) {
     if (fits) CharMsgSend<Id>(values...);
+    return fits;
 }
 
 bool IsAlive() { return CharAgentOwnAlive(); }
@@ -45,10 +46,10 @@ void ChCliAskForTrade(AgentId player) { SendIf<77>(StopIfAlive(), player); }
 void ChCliUseGadget(AgentId gadget, bool isCalledOut) { SendIf<85>(StopIfAlive(), gadget, isCalledOut); }
 void ChCliGiveItem(AgentId agent, uint32_t item) { SendIf<86>(StopIfAlive(), agent, item); }
 
-void ChCliAnswerCharacter(uint32_t answer) { SendIf<63>(IsAlive(), answer); }
-void ChCliAnswerGadget(uint32_t answer) { SendIf<87>(IsAlive(), answer); }
+bool ChCliAnswerCharacter(uint32_t answer) { return SendIf<63>(IsAlive(), answer); }
+bool ChCliAnswerGadget(uint32_t answer) { return SendIf<87>(IsAlive(), answer); }
 void ChCliCancelAction() { SendIf<44>(IsAlive()); }
-void ChCliPlaceSkill(uint32_t slot) { SendIf<64>(IsAlive(), slot); }
+bool ChCliPlaceSkill(uint32_t slot) { return SendIf<64>(IsAlive(), slot); }
 
 void ChCliSendTransaction(uint32_t kind, ChCliGoods given, const ChCliGoods& taken) {
     if (!IsAlive()) return;

@@ -27,11 +27,11 @@ void ChCliAskForTrade(AgentId player);
 void ChCliUseGadget(AgentId gadget, bool isCalledOut);
 void ChCliGiveItem(AgentId agent, uint32_t item);
 
-// Answers and choices. The player's character has to be alive.
-void ChCliAnswerCharacter(uint32_t answer);  // ChCliAnswer::id
-void ChCliAnswerGadget(uint32_t answer);     // ChCliAnswer::id
-void ChCliCancelAction();
-void ChCliPlaceSkill(uint32_t slot);  // where the new skill goes; -1: nowhere
+// Answers and choices. They send nothing and return false while the player's character is dead.
+bool ChCliAnswerCharacter(uint32_t answer);  // ChCliAnswer::id
+bool ChCliAnswerGadget(uint32_t answer);     // ChCliAnswer::id
+bool ChCliPlaceSkill(uint32_t slot);         // where the new skill goes; -1: nowhere
+void ChCliCancelAction();                    // not for a dead character
 
 // Vendors. The player's character has to be alive. `kind` is the vendor's kind, as in ChCliVendor.
 struct ChCliGoods {  // one side of a deal

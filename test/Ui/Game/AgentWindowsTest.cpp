@@ -107,6 +107,9 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
     Say(126, {28, Literal(u"no such page").c_str(), 8, 52});
     Say(126, {11, Literal(u"Later").c_str(), 9, 0});
     ASSERT_EQ(Answers().size(), 3u);
+    Say(242, {kOwn, kStatusDead});
+    Tap(Answers()[2]);  // the dead can't answer
+    Say(242, {kOwn, 0});
     Sent();
     Tap(Answers()[0]);
     Tap(Answers()[2]);

@@ -316,6 +316,9 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     };
     Say(130, {0, kMend});
     clickIn(kGmSkillPlace, 9 + 4);
+    Say(242, {kOwn, kStatusDead});
+    clickIn(kGmSkillPlace, 5);
+    Say(242, {kOwn, 0});
     clickIn(kGmSkillPlace, 5);
     EXPECT_EQ(SentOnce(64), Numbers{4});
     Say(130, {0, kMend});

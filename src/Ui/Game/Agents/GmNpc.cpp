@@ -167,11 +167,8 @@ class Body : public GmStackedWindow {
         Send(id);
     }
     void Send(uint32_t id) {
-        if (std::exchange(m_hasAnswered, true)) return;
-        if (m_isCharacter)
-            ChCliAnswerCharacter(id);
-        else
-            ChCliAnswerGadget(id);
+        if (m_hasAnswered) return;
+        m_hasAnswered = m_isCharacter ? ChCliAnswerCharacter(id) : ChCliAnswerGadget(id);
     }
 
     void OnMeasure(const FrMeasure& measure) override {

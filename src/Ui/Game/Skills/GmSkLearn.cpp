@@ -242,8 +242,8 @@ class Placement : public UiWindow {
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) FrameClose(Frame());
         if (notify.childId != kEquip) return;
-        ChCliPlaceSkill(m_slot);
-        FrameDestroy(Frame());  // FrameClose would refuse the skill
+        const bool isSent = ChCliPlaceSkill(m_slot);  // false: the player's character has to be revived first
+        if (isSent) FrameDestroy(Frame());            // FrameClose would refuse the skill
     }
     void OnCloseRequest(uint32_t&) override { ChCliPlaceSkill(kNoSlot); }
     void Choose(uint32_t slot) {
