@@ -107,6 +107,7 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
     Say(126, {28, Literal(u"no such page").c_str(), 8, 52});
     Say(126, {11, Literal(u"Later").c_str(), 9, 0});
     ASSERT_EQ(Answers().size(), 3u);
+    Live(250);
     Say(242, {kOwn, kStatusDead});
     Tap(Answers()[2]);  // the dead can't answer
     Say(242, {kOwn, 0});
@@ -119,10 +120,27 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
 
     Talk(u"Read this.");
     Say(126, {28, Literal(u"Show me").c_str(), 9, 20});
+    Live(250);
     Tap(Answers()[0]);
     EXPECT_EQ(Requests(), "");
     FrameBroadcast(kUiUrlDeclined, "");
     EXPECT_EQ(Requests(), "63 9");
+}
+
+TEST_F(Agents, ADoubleClickOnAnAnswerDoesntAnswerTheNextQuestion) {
+    Enter(kTown);
+    world.AddNpc(kFriend, home, InMap::kOwnSide);
+    Talk(u"Shall I go on?<a=5>Yes</a>");
+    Live(250);
+    Sent();
+    Tap(Answers()[0]);
+    Talk(u"Will you pay for it?<a=6>Yes</a>");
+    Live(100);
+    Tap(Answers()[0]);
+    EXPECT_EQ(Requests(), "63 5");
+    Live(150);
+    Tap(Answers()[0]);
+    EXPECT_EQ(Requests(), "63 6");
 }
 
 TEST_F(Agents, ALongSpeechGivesWayToTheNext) {

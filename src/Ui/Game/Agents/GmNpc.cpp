@@ -1,4 +1,5 @@
 // GmConversationProc (GmAgentWindows.h): a conversation with a character or an object.
+#include "Base/rtl/Time.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliRequests.h"
 #include "Client/Gadget/GdCli.h"
@@ -167,7 +168,9 @@ class Body : public GmStackedWindow {
         Send(id);
     }
     void Send(uint32_t id) {
-        if (m_hasAnswered) return;
+        // Nobody reads a question this fast. The click belongs to a double click on an answer to the last question.
+        constexpr uint32_t kMsToRead = 250;
+        if (m_hasAnswered || TimeGetMs() - m_openedMs < kMsToRead) return;
         m_hasAnswered = m_isCharacter ? ChCliAnswerCharacter(id) : ChCliAnswerGadget(id);
     }
 
@@ -189,6 +192,7 @@ class Body : public GmStackedWindow {
         stack.Gap(kMarginsTop, 4);
     }
 
+    const uint32_t m_openedMs = TimeGetMs();
     bool m_isCharacter = false, m_hasAnswered = false;
     // An answer with a web page. It is sent when the player has opened or declined the page.
     std::optional<uint32_t> m_pending;
