@@ -163,6 +163,22 @@ TEST_F(Hud, AnEntryCanBeCancelledAgainIfTheServerRefuses) {
     }
 }
 
+TEST_F(Hud, ADoubleClickEntersATournamentWithoutCancellingThat) {
+    Enter(kTown);
+    const auto remind = [this](uint32_t buttons, int32_t id) {
+        FrameBroadcast(kMsReminder, {u"\x0103", MsReminder::kView | buttons, 1, 45});
+        Live(100);
+        return Find(kGmMissionStatus, {0, kTournamentLine, id});
+    };
+    const Vec2 clicked = FrameGetPlacement(remind(MsReminder::kEnter, 0)).position;
+    const HFrame cancel = remind(MsReminder::kCancel, 1);
+    ASSERT_EQ(FrameGetPlacement(cancel).position, clicked);
+    Tap(cancel, true);
+    EXPECT_TRUE(FrameIsEnabled(cancel));
+    Tap(cancel);
+    EXPECT_FALSE(FrameIsEnabled(cancel));
+}
+
 TEST_F(Hud, OnlyPlayersWhoDontLeadWaitForTheLeader) {
     Arrive(kTown);
     Say(456, {0});

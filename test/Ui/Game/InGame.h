@@ -11,6 +11,7 @@
 
 #include "Client/Agent/AgGround.h"
 #include "Engine/Event/EvtOs.h"
+#include "Engine/Frame/FrIntern.h"
 #include "Engine/Map/Map.h"
 #include "Platform/OsUrl.h"
 #include "Settings/PrefData.h"
@@ -167,6 +168,13 @@ protected:
         Hold(kLeft);
         Release(kLeft);
         Live(40);
+    }
+    // Clicks on the frame itself, wherever the pointer is.
+    static void Tap(HFrame frame, bool isDouble = false) {
+        FrameMouseMsg mouse = {0, isDouble, 1, 1, true, 1, 0};
+        if (!FrameIsEnabledInTree(frame)) return;
+        IFrameMsgSend(IFrameGetRecord(frame), kFrMouseDown, &mouse);
+        if (FrameIsValid(frame)) IFrameMsgSend(IFrameGetRecord(frame), kFrMouseUp, &mouse);
     }
     void Drag(Button button, Vec2 motion) {
         PointAt({0.5f, 0.6f});

@@ -47,12 +47,6 @@ protected:
     static void Push(HFrame button) {
         if (button && FrameIsEnabledInTree(button)) CtlBtnActivate(button);
     }
-    static void Tap(HFrame frame, bool isDouble = false) {
-        FrameMouseMsg mouse = {0, isDouble, 1, 1, true, 1, 0};
-        if (!FrameIsEnabledInTree(frame)) return;
-        IFrameMsgSend(IFrameGetRecord(frame), kFrMouseDown, &mouse);
-        if (FrameIsValid(frame)) IFrameMsgSend(IFrameGetRecord(frame), kFrMouseUp, &mouse);
-    }
     static void Type(HFrame box, const char16_t* text) {
         CtlEditSetText(box, text);
         FrameNotifyParent(box, kCtlEditChanged);

@@ -29,3 +29,11 @@ Vec2 GmGetWholeScreenSize(HFrame frame) {
     while (FrameGetParent(frame)) frame = FrameGetParent(frame);
     return FrameGetPlacement(frame).parentSize;
 }
+
+UserWord GmSingleClickProc(const FrameMsg& msg, void* data, void* result) {
+    const bool isClick = msg.code == kFrMouseDown || msg.code == kFrMouseMove || msg.code == kFrMouseUp;
+    if (!isClick) return FrameDefaultProc(msg, data, result);
+    UserWord& isIgnored = *msg.user;
+    if (msg.code == kFrMouseDown) isIgnored = FrameData<FrameMouseMsg>(data).isDoubleClick;
+    return isIgnored ? 0 : FrameDefaultProc(msg, data, result);
+}

@@ -29,6 +29,10 @@ inline void GmRestartTimer(HFrame frame, uint32_t id, float seconds) {
 }
 Vec2 GmGetWholeScreenSize(HFrame frame);
 
+// Push this onto a button that undoes what an earlier click on the same place has done, such as "Cancel" in the place
+// of "Enter". It makes the button ignore the second click of a double click.
+UserWord GmSingleClickProc(const FrameMsg& msg, void* data, void* result);
+
 class GmWindow : public UiWindow {
 protected:
     // `text` may be null. The new child ignores the mouse, except for links in markup.

@@ -13,6 +13,7 @@
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Ui/Game/Common/GmNotices.h"
+#include "Ui/Game/Common/GmParts.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Kit/UiKit.h"
 #include "Ui/Kit/UiLook.h"
@@ -73,7 +74,10 @@ class Line : public UiStackWindow {
         return text;
     }
     HFrame AddButton(Child id, TextId text) const {
-        return FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
+        const HFrame button =
+            FrameCreate(Frame(), kUiStacked | kUiBtnHasFace, id, UiCtlBtnProc, UserWord(TextEncodeId(text)));
+        FrameHandlerPush(button, GmSingleClickProc, 0);  // "Cancel" replaces "Enter"
+        return button;
     }
 
     void OnTimer(const FrTimer& timer) override {
