@@ -117,6 +117,17 @@ TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     EXPECT_FALSE(GmViewGet(kGmTrade));
 }
 
+TEST_F(Trade, ADoubleClickSubmitsTheOfferWithoutTakingItBack) {
+    Open();
+    for (const bool isDouble : {false, true}) {
+        Tap(Part(kModify), isDouble);
+        Answer(kDone);
+    }
+    EXPECT_EQ(Requests(), "3 0");
+    Tap(Part(kModify));
+    EXPECT_EQ(Requests(), "6");
+}
+
 TEST_F(Trade, TextsAboutThePartnerDontWidenTheWindow) {
     constexpr int32_t kPartnerComposes = 4;
     Open();

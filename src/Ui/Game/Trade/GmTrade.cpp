@@ -129,7 +129,8 @@ private:
         FrameDestroyChildren(Frame());  // removes the prompt
         // The chat marks the partner's lines.
         TrdCliSetPartnerName(ChCliPlayerGetName(m_partner));
-        AddButton(kModify, kUiStacked, kTextSubmitOffer, u"BtnModify");
+        const HFrame modify = AddButton(kModify, kUiStacked, kTextSubmitOffer, u"BtnModify");
+        FrameHandlerPush(modify, GmSingleClickProc, 0);  // a double click would take the offer back
         AddButton(kCancel, kUiStacked, kTextCancel, u"BtnCancel");
         AddButton(kAccept, kUiStacked, kTextAccept, u"BtnAccept");
         AddHeading(kPartnerHeading, AboutPartner(kTextPartnerOffer), u"TxtPartnerOffer");
