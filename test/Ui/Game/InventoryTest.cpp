@@ -405,6 +405,18 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "");
 }
 
+TEST_F(Inventory, ADoubleClickWithAToolDoesntUseItsTarget) {
+    const auto doubleClick = [this] {
+        Click(Middle(Slot(0)));
+        Hold(kLeft, kOsInputDoubleClick);
+        Release(kLeft);
+        return SentIds();
+    };
+    InvSlotAim(Slot(7), {kGmDragSalvageKit, nullptr});
+    EXPECT_EQ(doubleClick(), "122");
+    EXPECT_EQ(doubleClick(), "52");
+}
+
 TEST_F(Inventory, AnEmptyContentsPageHasItsTextAtTheTopOrBelowItsPicture) {
     enum : int32_t { kSpread = 0, kRightSide = 1, kPicture = 1, kText = 3 };
     constexpr uint32_t kPictureFile = 400;

@@ -127,11 +127,14 @@ private:
 
     void OnMouseDown(const FrameMouseMsg& mouse) override {
         if (mouse.button != kEvtLeftButton) return;
-        if (!mouse.isDoubleClick)
-            m_dragDetector.Press(mouse);
-        else if (m_facts.item)
-            NotifyOf(kInvSlotDoubleClicked, mouse);
+        if (mouse.isDoubleClick) {
+            if (m_facts.item && m_facts.item == m_clicked) NotifyOf(kInvSlotDoubleClicked, mouse);
+            return;
+        }
+        m_clicked = m_facts.item;
+        m_dragDetector.Press(mouse);
     }
+    void OnMouseOver(bool) override { m_clicked = 0; }
     void OnMouseMove(const FrameMouseMsg& mouse) override {
         if (m_facts.state & kInvHoldsFast || IsAway()) return;
         const bool hasBegun = m_dragDetector.BeginDragIfMoved(Frame(), mouse, m_facts.item);
@@ -224,6 +227,9 @@ private:
     InvSlotFacts m_facts;
     InvPicture m_picture = kInvPictureNone;
     InvDragDetector m_dragDetector;
+    // The item that got the first click. If that click used a tool on the item, or closed a window in front of it, the
+    // second one must not use the item up.
+    uint32_t m_clicked = 0;
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;
     bool m_wouldAccept = false;
