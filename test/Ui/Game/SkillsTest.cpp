@@ -344,6 +344,24 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     EXPECT_FALSE(GmViewGet(kGmSkillTome));
 }
 
+TEST_F(Skills, ADoubleClickEndsNoEffectThatHasJustMovedUnderThePointer) {
+    constexpr uint32_t kEndBuff = 45, kExpired = 7, kLasting = 8;
+    Enter(kField);
+    for (uint32_t buff : {kExpired, kLasting}) Say(63, {kOwn, kOwn, kWard, 1, buff});
+    Live(40);
+    const auto secondClick = [this] {
+        Hold(kLeft, kOsInputDoubleClick);
+        Release(kLeft);
+        return SentOnce(kEndBuff);
+    };
+    Click(Middle(UiGetChildren(GmViewGet(kGmSkillUpkeep))[0]));
+    Say(64, {kOwn, kExpired});
+    Live(40);
+    EXPECT_EQ(secondClick(), Numbers());
+    Click(Middle(UiGetChildren(GmViewGet(kGmSkillUpkeep))[0]));
+    EXPECT_EQ(secondClick(), Numbers{kLasting});
+}
+
 TEST_F(Skills, MessagesThatBreakARuleOpenNothing) {
     Enter(kField);
     world.Tell(ItemSpec{50}.Whole());

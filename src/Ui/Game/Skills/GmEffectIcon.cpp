@@ -52,8 +52,12 @@ void EffectIcon::OnChildNotify(const FrNotify& notify) {
 }
 
 void EffectIcon::OnMouseDown(const FrameMouseMsg& mouse) {
-    if (mouse.button == kEvtLeftButton) OnClick(mouse.isDoubleClick);
+    if (mouse.button != kEvtLeftButton || (mouse.isDoubleClick && !m_isClicked)) return;
+    m_isClicked = true;
+    OnClick(mouse.isDoubleClick);
 }
+
+void EffectIcon::OnMouseOver(bool) { m_isClicked = false; }
 
 namespace {
 

@@ -46,4 +46,8 @@ private:
     void OnCreate(UserWord record) final;
     void OnChildNotify(const FrNotify& notify) final;
     void OnMouseDown(const FrameMouseMsg& mouse) final;
+    void OnMouseOver(bool isOver) final;
+
+    // The first click of a double click went to this icon, not to one that has just vanished and made room for it.
+    bool m_isClicked = false;
 };
