@@ -308,6 +308,19 @@ TEST_F(Skills, OnlyTheTargetsActivationsAndThePlayersLongOnesAreSeen) {
     EXPECT_EQ(Ids(monitor).size() + Ids(GmViewGet(kGmSkillWarmup)).size(), 0u);
 }
 
+TEST_F(Skills, EnterEndsAChatLineWithoutReplacingASkill) {
+    EnterWith(kField, {kSecondWind});
+    Press(kKeyEnter);
+    const HFrame chat = FrameGetFocus();
+    Say(130, {0, kMend});
+    Live(40);
+    Click(Middle(Find(view, {kGmSkillPlace, 9 + 4})));
+    EXPECT_TRUE(chat && FrameGetFocus() == chat);
+    Press(kKeyEnter);
+    EXPECT_EQ(SentIds(), "");
+    EXPECT_TRUE(GmViewGet(kGmSkillPlace));
+}
+
 TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     EnterWith(kField, {kSecondWind});
     auto clickIn = [&](GmChild window, int32_t child) {

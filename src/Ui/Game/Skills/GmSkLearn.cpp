@@ -215,7 +215,7 @@ class Placement : public UiWindow {
         Add(kLearned, u"TxtLearned", CtlTextProc, wording.learned);
         Add(kNoRoom, u"TxtNoRoom", CtlTextProc, wording.noRoom);
         if (offer.isOwned) Add(kLater, u"TxtLater", CtlTextProc, kTextLater);
-        Add(kEquip, u"BtnEquip", UiCtlBtnProc, wording.equip, kUiBtnHasFace | kCtlBtnTakesEnter | kFrDisabled);
+        Add(kEquip, u"BtnEquip", UiCtlBtnProc, wording.equip, kUiBtnHasFace | kCtlBtnTakesKeys | kFrDisabled);
         Add(kCancel, u"BtnCancel", UiCtlBtnProc, wording.cancel, kUiBtnHasFace);
         const HFrame card = FrameCreate(Frame(), 0, kCard, GmCtlSkCardProc, 0, u"SkillInfo");
         SkCardMsgSetAgent(card, ChCliGetOwnAgentId());
