@@ -218,6 +218,23 @@ TEST_F(GuildWindow, AGuestCanTravelAndAnAllianceIsAcceptedOnce) {
     EXPECT_FALSE(At(PageOf(kAlliance), {2}));
 }
 
+TEST_F(GuildWindow, ARepeatedInvitationIsNotMistakenForAnother) {
+    constexpr int32_t kToJoin = 2, kAccept = 2, kDecline = 3;
+    EnterWithBags(kTown);
+    Say(285);
+    GmViewOpenWindow(kGmGuild);
+    const auto invite = [this](int key) { Say(292, {key, 0, 0, 0, u"Hosts", u"H", u"Ida", 0, 0, 2}); };
+    for (int key : {7, 8, 7}) invite(key);
+    Push(At({kGmGuild, 0, kToJoin, kAccept}));
+    EXPECT_EQ(SentIds(), "");
+
+    // After an answer, the next invitation can be answered at once.
+    CtlFrameListSelect(At({kGmGuild, 0, kToJoin, 1}), 2);
+    Push(At({kGmGuild, 0, kToJoin, kDecline}));
+    Say(293, {8, 0, 0, 0, 2});
+    EXPECT_TRUE(FrameIsEnabled(At({kGmGuild, 0, kToJoin, kAccept})));
+}
+
 TEST_F(GuildWindow, AlliesBeginBelowTheInvitationsWhateverTheHeight) {
     Join(kLeader);
     FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameDataFromValue(kAlliance));

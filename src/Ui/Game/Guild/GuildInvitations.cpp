@@ -69,15 +69,21 @@ class GuildInvitationList : public GmWindow {
 
         Listen(kGuildOwnRankChanged, [this] { UpdateButtons(); });
         Listen(kGuildInvitationAdded, &GuildInvitationList::Add);
-        Listen(kGuildInvitationRemoved, [this](uint32_t slot) {
-            if (CtlFrameListGetItem(Get(kList), int32_t(slot))) CtlFrameListRemoveItem(Get(kList), int32_t(slot));
-        });
+        Listen(kGuildInvitationRemoved, &GuildInvitationList::Remove);
         Listen(kGuildRequestAnswered, &GuildInvitationList::OnAnswer);
     }
     void Add(const Invitation& invitation) {
         if (invitation.kind != m_kind) return;
         CtlFrameListAddItem(Get(kList),
                             {0, int32_t(invitation.slot), UiWindowProc<InvitationRow>, UserWord(&invitation)});
+    }
+    // The selection moves on to the next invitation only when the player has answered this one. If a guild withdraws or
+    // repeats its invitation, a click that is meant for it must not accept another.
+    void Remove(uint32_t slot) {
+        const HFrame row = CtlFrameListGetItem(Get(kList), int32_t(slot));
+        if (!row) return;
+        if (row == Selected() && !FrameGetUserData(row)) CtlFrameListDeselect(Get(kList));
+        CtlFrameListRemoveItem(Get(kList), int32_t(slot));
     }
     void OnAnswer(const GuildAnswer& answer) {
         if (m_accepting == answer.cookie) m_accepting = 0;
