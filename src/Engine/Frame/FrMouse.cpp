@@ -277,3 +277,5 @@ HFrame FrameIgnoreMouse(HFrame frame) {
 }
 
 HFrame FrameGetMouseOver() { return s_over; }
+
+HFrame FrameFindUnderPointer() { return IFrameMouseHitTest(s_last, kFrTakesHover).frame; }

@@ -31,7 +31,8 @@ enum FrMouseFlags : uint32_t {
 };
 void FrameSetMouseFlags(HFrame frame, uint32_t set, uint32_t clear);  // a flag in both masks is set
 HFrame FrameIgnoreMouse(HFrame frame);  // all events go to the frames below; returns `frame`
-HFrame FrameGetMouseOver();
+HFrame FrameGetMouseOver();             // during a drag, this is the frame where the drag began
+HFrame FrameFindUnderPointer();         // the topmost frame that takes hovering, also during a drag
 
 // Dragging. The frame under the pointer is asked with kFrQueryDrop. If it accepts, it gets kFrDrop at the end.
 struct FrameDragMsg {

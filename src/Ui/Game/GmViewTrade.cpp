@@ -75,9 +75,19 @@ void RequestTrade(AgentId agent) {
 }
 
 // Dropping items, bags and gold on the ground.
+
+// Most windows take no drops, and let them through to the view. But players who let go of an item over a window don't
+// want it on the ground.
+bool IsWindowUnderPointer() {
+    HFrame frame = FrameFindUnderPointer();
+    if (!frame || frame == GmViewFrame()) return false;
+    while (frame && FrameGetParent(frame) != GmViewFrame()) frame = FrameGetParent(frame);
+    const bool isOverhead = frame && FrameGetId(frame) >= kGmFloaters;  // such as a name
+    return !isOverhead;
+}
 uint32_t AnswerGroundDrop(bool isDroppable) {
-    return isDroppable && MsCliGetInstanceType() == kInstanceField && !AvInCinematic() ? kGmDropTakeOut
-                                                                                       : kGmDropRefused;
+    const bool isPossible = MsCliGetInstanceType() == kInstanceField && !AvInCinematic() && !IsWindowUnderPointer();
+    return isDroppable && isPossible ? kGmDropTakeOut : kGmDropRefused;
 }
 uint32_t AcceptItem(const FrameDragMsg& drag) {
     const uint32_t item = GmDragGetItem(drag);

@@ -170,6 +170,17 @@ TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {
     EXPECT_EQ(ItemImageMsgGetItem(Slot(5)), kBlade);
 }
 
+TEST_F(Inventory, ItemsDontFallThroughWindowsToTheGround) {
+    Say(408, {InMap::kOwnPlayer, 2, kField, 0, 0, 0});
+    const HFrame friends = GmViewOpenWindow(kGmFriends);
+    Live(100);
+    EXPECT_EQ(Drop(Slot(0), friends), "");
+    Carry(Slot(0), friends);
+    PointAt({0.5f, 0.6f});
+    Release(kLeft);
+    EXPECT_EQ(SentIds(), "48") << "beside the window";
+}
+
 TEST_F(Inventory, TheTrashAsksFirstAndKeepsTheBackpack) {
     EXPECT_EQ(Drop(BagButton(0), BagButton(5)), "");
     EXPECT_FALSE(Find(kGmInventory, {6, 5, 0}));
