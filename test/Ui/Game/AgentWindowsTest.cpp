@@ -317,6 +317,7 @@ TEST_F(Agents, APetCanBeCalledOffAfterItsCommanderWasClosed) {
         Tap(At({kGmPetCommander, 0}));
         Say(99, {kPet, kFoe});
         for (int i = 0; i < 2; ++i) FrameBroadcast(kGmTogglePetCommander, kPet);
+        if (behaviour != kUnknown) AvSelectSetTarget(kPet);  // a friend, whom the pet can't attack instead
         Tap(At({kGmPetCommander, 0}));
         EXPECT_EQ(Requests(),
                   behaviour == kUnknown ? "24 22 20, 23 22 0, 24 22 0" : "24 22 20, 23 22 0, 24 22 0, 23 22 1");

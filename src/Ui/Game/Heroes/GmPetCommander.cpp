@@ -73,12 +73,13 @@ private:
         FrameEnable(Get(kAttack), m_target || IsAttackable(AvSelectGetTarget()));
         UiSetTip(Get(kAttack), GetAttackOrderTip(GmTextCharacterNameOrSomeone(m_agent), m_target));
     }
-    // A pet that is called off returns to its former behaviour, unless players can't order that behaviour.
+    // The first button calls an attacking pet off, unless the player has selected another foe. The pet then returns to
+    // its former behaviour, unless players can't order that behaviour.
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code != kOrderGiven || notify.childId >= kBehaviours) return;
         const AgentId selected = AvSelectGetTarget();
         const bool isAttack = notify.childId == kAttack;
-        m_target = isAttack && selected != m_target ? selected : 0;
+        m_target = isAttack && selected != m_target && IsAttackable(selected) ? selected : 0;
         ChCliSetCompanionTarget(m_agent, m_target);
         const bool isCalledOff = isAttack && !m_target;
         const uint32_t behaviour = isCalledOff ? m_behaviour : uint32_t(notify.childId);
