@@ -190,6 +190,16 @@ TEST_F(Inventory, TheTrashAsksFirstAndKeepsTheBackpack) {
     EXPECT_EQ(SentIds(), "108");
 }
 
+TEST_F(Inventory, TheTrashAlwaysAsksAboutTheCurrentNumber) {
+    constexpr int32_t kText = 1, kOk = 5;
+    Drop(Slot(19), BagButton(5));
+    Say(314, {kIron, 4});  // at first, there were 3
+    const std::u16string question = CtlTextMlGetTextBeforeMark(Find(kGmInventory, {6, 5, 0, kText}));
+    EXPECT_EQ(ReadCoded(question.c_str()), "(793 (2357 4(40000)))");
+    CtlBtnActivate(Find(kGmInventory, {6, 5, 0, kOk}));
+    EXPECT_EQ(SentIds(), "108");
+}
+
 TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
     Carry(Slot(0), BagButton(1));
     Live(600);

@@ -19,8 +19,15 @@ namespace {
 
 class InvTrash : public UiWindow {
     static constexpr uint32_t kAccepted = 4;  // not a GmDropAnswer, because only the trash gives this answer
+    static constexpr int32_t kQuestion = 0;   // a child
 
-    void OnCreate(UserWord) override { FrameSetMouseFlags(Frame(), kFrTakesDrops, 0); }
+    void OnCreate(UserWord) override {
+        FrameSetMouseFlags(Frame(), kFrTakesDrops, 0);
+        // While the question is open, the player may pick up more of the same kind.
+        Listen(kItemChanged, [this](uint32_t item) {
+            if (item == m_item && Get(kQuestion)) Ask();
+        });
+    }
     void OnPaint(const FrPaint& paint) override {
         if (paint.Wants(kFrLayerFace)) UiDrawPicture(Frame(), paint.Client(), {kArtTrash}, kFrLayerFace);
     }
@@ -35,13 +42,15 @@ class InvTrash : public UiWindow {
         return true;
     }
     void OnDrop(const FrameDragMsg& drag) override {
-        constexpr TextId kTextDestroy = 793;
         m_item = GmDragGetItem(drag);
-        if (!m_item) return;
+        if (m_item) Ask();
+    }
+    void Ask() const {
+        constexpr TextId kTextDestroy = 793;
         const CodedString name = ItCliItemComposeText(m_item, kItTextsCounted);
         const CodedString question =
             TextEncodeFormat(kTextDestroy, {{kCoded1, name ? name : TextEncodeId(kTextUnknown)}});
-        UiAsk(Frame(), 0, question, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
+        UiAsk(Frame(), kQuestion, question, kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0);
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.code == kDlgMsgOk && CanBeDestroyed(m_item)) ItCliItemDestroy(m_item);
