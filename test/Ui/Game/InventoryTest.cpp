@@ -201,15 +201,21 @@ TEST_F(Inventory, TheTrashAlwaysAsksAboutTheCurrentNumber) {
 }
 
 TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
-    Carry(Slot(0), BagButton(1));
-    Live(600);
-    ASSERT_TRUE(Slot(0, 1));
-    PointAt(Middle(Slot(3, 1)));
-    Say(334, {kOwner, kBlade});
-    Release(kLeft);
-    Live(300);
-    EXPECT_EQ(SentIds(), "");
-    EXPECT_FALSE(Slot(0));
+    enum : uint32_t { kCompact = 324, kTakeOut = 334 };
+    const std::tuple<int32_t, uint32_t, uint32_t> kEnds[] = {{7, kCompact, kBackpack}, {0, kTakeOut, kBlade}};
+    for (const auto& [slot, message, id] : kEnds) {
+        InventoryOpenBag(GmViewGet(kGmInventory), 0);
+        Live(60);
+        Carry(Slot(slot), BagButton(1));
+        Live(600);
+        ASSERT_TRUE(Slot(0, 1));
+        PointAt(Middle(Slot(3, 1)));
+        Say(message, {kOwner, id});
+        Release(kLeft);
+        Live(300);
+        EXPECT_EQ(SentIds(), "");
+        EXPECT_FALSE(Slot(0));
+    }
 }
 
 TEST_F(Inventory, APageThatRestsOnABagOpensItButNotTheEquipmentPack) {

@@ -251,11 +251,15 @@ class Inventory : public UiStackWindow {
                 return;
             default:
                 if (notify.code == kInvBagResized) Rearrange();
-                if (notify.code != kInvBagDragEnded) return;
-                // Destroys the bags that OpenUnderDrag has hidden.
-                for (uint32_t position = 0; position < kBagsCarried; ++position)
-                    if (position != m_open) DestroyChild(int32_t(position));
+                if (notify.code == kInvBagDragEnded) FrameSubscribe(Frame(), kFrUpdate);
         }
+    }
+    // Destroys the bags that OpenUnderDrag has hidden. This can't be done when the drag ends, because the bag itself
+    // may have ended it by changing its slots.
+    void OnUpdate(const FrUpdate&) override {
+        FrameUnsubscribe(Frame(), kFrUpdate);
+        for (uint32_t position = 0; position < kBagsCarried; ++position)
+            if (position != m_open) DestroyChild(int32_t(position));
     }
     bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         // The storage window, where the drag began, moves the gold.
