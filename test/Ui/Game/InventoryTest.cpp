@@ -353,6 +353,16 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     EXPECT_GE(last.y, gold.position.y + gold.size.y);
 }
 
+TEST_F(Inventory, APaneOfTheStorageStaysWithoutItsBag) {
+    constexpr uint32_t kVault = 9;
+    Say(320, {kOwner, 1, 8, kVault, 25, 0});
+    Say(131, {kOwn, 0, 1});
+    Say(335, {kOwner, kVault});
+    Live(60);
+    CtlBtnActivate(Find(kGmAccountStorage, {0, ~1}));
+    EXPECT_EQ(CtlPageGetCurrent(Find(kGmAccountStorage, {0})), 1);
+}
+
 TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
     ConstLoadTable(ConstFile::kBooks,
                    "book\tpageKind\tpages\n0\t0\t-1 0 0 0  77 1 4 0\n1\t1\t77 0 4 0\n2\t2\t77 0 4 0\n3\t3\t-1 0 0 0\n");

@@ -101,8 +101,9 @@ class InvBag : public UiWindow {
         Listen(kBagsSwapped, [this](const ItBagsSwapped& bags) {
             if (IsThis(bags.owner, bags.positionA) || IsThis(bags.owner, bags.positionB)) FrameDestroy(Frame());
         });
+        // The storage's bags stay, because each of its tabs needs its page.
         Listen(kBagDetached, [this](const ItBag& bag) {
-            if (IsThis(bag.owner, bag.position)) FrameDestroy(Frame());
+            if (IsCarriedBag(m_position) && IsThis(bag.owner, bag.position)) FrameDestroy(Frame());
         });
     }
     void OnCreated() override {
