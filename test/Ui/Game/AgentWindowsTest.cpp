@@ -355,7 +355,11 @@ TEST_F(Looks, DyesMixAndWarn) {
     EXPECT_EQ(ItemImageMsgGetItem(At({kGmDye, 4})), 0u) << "the stack has only one dye left";
     Drop(At({kGmDye, 3}), GmItemDrag{111});
     EXPECT_EQ(warning(), "(56400)");
+    world.Tell(ItemSpec{100, kItemTypeMaterial}.Whole());
     Say(334, {kInventory, 110});
+    EXPECT_EQ(warning(), "(56451)") << "the item can't be dyed any more";
+    Give({102});
+    Drop(At({kGmDye, 6}), GmItemDrag{102});
     Sent();
     Push(At({kGmDye, 0}));
     EXPECT_EQ(SentIds(), "109");

@@ -175,7 +175,7 @@ class Dye : public GmWindow {
     void Show() const {
         for (size_t i = 0; i < m_dyes.size(); ++i) ShowDye(Get(kFirstSlot + int32_t(i)), m_dyes[i]);
         const uint32_t mix = GmDyeMix(GetColors());
-        if (ItCliItemExists(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetEquipSlot(m_target), mix});
+        if (CanBeDyed(m_target)) GmDollSetItem(Get(kPreview), {m_target, GetEquipSlot(m_target), mix});
         GmDollSetGlow(Get(kPreview),
                       {.color = mix ? ConstDyesGetAverageColor(GetDigits(mix)) : kGmPreviewGlow, .isAtOnce = false});
         const TextId warning = GetWarning();
@@ -196,7 +196,7 @@ class Dye : public GmWindow {
         const std::vector<uint32_t> colors = GetColors(), digits = GetDigits(GmDyeMix(colors));
         const auto plainDyes =
             size_t(std::ranges::count_if(colors, [](uint32_t color) { return GetDigits(color).size() == 1; }));
-        if (!ItCliItemExists(m_target)) return kTextNoItem;
+        if (!CanBeDyed(m_target)) return kTextNoItem;  // the server may have changed it
         if (colors.empty()) return kTextNoDye;
         if (plainDyes && plainDyes < colors.size()) return kTextMixedWithPlain;
         if (digits.size() > 1 && size_t(std::ranges::count(digits, digits[0])) == digits.size()) return kTextAllTheSame;
