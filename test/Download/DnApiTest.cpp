@@ -2,6 +2,7 @@
 
 #include <fstream>
 
+#include "Base/rtl/Owned.h"
 #include "Download/DnApi.h"
 #include "test/Net/File/Player.h"
 #include "test/QmServers.h"
@@ -115,6 +116,21 @@ TEST_F(DnApi, InterruptsRequestsForCinematics) {
     EXPECT_FALSE(IsIdle());
     DnCancelAll();
     EXPECT_TRUE(IsIdle());
+}
+
+// A download beside the game may last a whole evening, and the computer may fail before its end.
+TEST_F(DnApi, CommitsWhatIsSavedDuringALongDownload) {
+    const std::filesystem::path left = m_player.folder / "Left.dat";
+    m_servers.Hang();
+    Request({5001});
+    DnTrackBegin(0);
+    m_player.Write(100, "saved meanwhile");
+    EXPECT_TRUE(PollUntil([&] {
+        copy_file(m_player.folder / "Qm.dat", left, std::filesystem::copy_options::overwrite_existing);
+        const Owned archive(FileArchiveOpen(left.u16string().c_str(), kFileRead));
+        return archive && FileArchiveHasStream(archive, 100, 0);
+    }));
+    DnTrackEnd();
 }
 
 TEST_F(DnApi, AsksForNothingWhenItIsTurnedOff) {
