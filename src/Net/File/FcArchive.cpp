@@ -128,6 +128,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 FcVersion version = *job;
                 FcJobReset(*job, s_store.archive);
                 SetHeld(*job, 0);
+                if (isGameThread) SetGroup(*job, job->group);  // OnQuit ends the jobs of the game queue
                 hold.Leave();
                 FcFetchAgain(version);
                 return Pass::kIdle;

@@ -87,6 +87,26 @@ TEST_F(FcClient, AMapThatWaitsDoesntHoldUpOthers) {
     EXPECT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.arrivedFiles == ids.size() + 2; }));
 }
 
+// A map that can't be expanded is fetched again. It may arrive when the game thread has already ended its jobs.
+TEST_F(FcClient, AMapMayArriveAfterTheGamesEnd) {
+    static bool s_hasFailed;
+    s_hasFailed = false;
+    DnBloatSetExpander(DnBloatKind::kMap, [](uint32_t, DnBloatBytes, Array<uint8_t>&, DnBloatJob*) {
+        s_hasFailed = true;
+        return false;
+    });
+    std::string map = "ffvt\x03";
+    for (std::minstd_rand noise; map.size() < 1 << 20;) map += char(noise() >> 8);
+    Serve("14000", map);
+    QmServers servers({Content()});
+    Game game(m_player, servers.port);
+    FcRequestFiles(std::array{14000u}, kFcUrgent);
+    ASSERT_TRUE(game.WaitUntil([] { return s_hasFailed; }));
+    EvtDispatchEvent(*m_player.context, {.type = EvtType::kQuit});
+    FcProgress progress;
+    EXPECT_TRUE(game.WaitUntil([&] { return FcGetProgress(progress), progress.totalReceived > 2 * map.size(); }));
+}
+
 TEST_F(FcClient, CancelledFilesDontHoldUpOthers) {
     std::vector<uint32_t> ids;
     for (uint32_t id = 20000; id < 20080; ++id) {
