@@ -52,20 +52,25 @@ HostScreen Describe(int display, const SDL_Rect& area, SDL_Rect workArea) {
 }  // namespace
 
 std::vector<HostScreen> HostScreenList(HostWindow* window) {
+    static std::vector<HostScreen> s_latest;
     std::vector<HostScreen> screens;
     const HostXScreens onX = HostAskXScreens();
     for (const SDL_Rect& area : onX.areas) screens.push_back(Describe(FindDisplay(area), area, onX.workArea));
-    if (!screens.empty()) return screens;
+    if (!screens.empty()) return s_latest = screens;
     // Without X, programs can't choose a screen, and only know the screen on which the desktop has put the window.
     const int display = window ? std::max(SDL_GetWindowDisplayIndex(window->sdl), 0) : 0;
     SDL_Rect area{}, workArea{};
-    SDL_GetDisplayBounds(display, &area);
+    const bool hasScreen = SDL_GetDisplayBounds(display, &area) == 0;
+    // Many monitors disappear when they are switched off or sleep. Windows stay as they are until a monitor is back.
+    if (!hasScreen && !s_latest.empty()) return s_latest;
     SDL_GetDisplayUsableBounds(display, &workArea);
     HostScreen screen = Describe(display, area, workArea);
     // Uses the size of a window that fills the screen, because SDL may miss a change of the resolution.
     if (window && HostWindowIsFullScreen(window)) screen.area = screen.workArea = HostWindowGetPlace(window);
-    return {screen};
+    return s_latest = {screen};
 }
+
+bool HostScreenIsOn() { return SDL_GetNumVideoDisplays() > 0; }
 
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place) {
     auto covered = [&](const HostScreen& screen) {

@@ -191,6 +191,7 @@ HostFrameSize HostWindowGetFrameSize(HostWindow* window) {
 }
 
 void HostWindowSetFullScreen(HostWindow* window, bool isFull, uint32_t refresh) {
+    if (!HostScreenIsOn()) return;  // SDL 2.26 would crash. The program can try again after kScreenChanged
     if (!isFull) HostCursorSetConfined(window, false);  // the cursor mustn't stay confined to the old area
     const std::optional<SDL_DisplayMode> otherRate = HostFindModeToSwitchTo(window, refresh);
     if (otherRate) SDL_SetWindowDisplayMode(window->sdl, &*otherRate);

@@ -60,6 +60,9 @@ struct HostScreen {
     bool operator==(const HostScreen&) const = default;
 };
 std::vector<HostScreen> HostScreenList(HostWindow* window);  // `window` may be null
+// Returns false while no monitor is connected. Many count as unplugged while they are switched off or sleep. SDL 2.26
+// crashes if a window opens or closes then. Works only while there is a window. kScreenChanged reports any change.
+bool HostScreenIsOn();
 // Returns the index of the screen that shows most of `place`, or 0 if none does.
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);
 float HostScreenGetScale(HostWindow* window);  // as chosen by the user, in steps of 0.25

@@ -1,11 +1,10 @@
 #include <gtest/gtest.h>
 
 #include "Host/HostWindow.h"
+#include "test/Host/Await.h"
 #include "test/Host/Screen.h"
-// Included last, because this header defines very common names.
-#define Screen XScreen
-#include <X11/extensions/Xrandr.h>
-#undef Screen
+// The last one, because it defines very common names.
+#include "test/Host/Monitor.h"
 
 namespace {
 
@@ -45,6 +44,35 @@ TEST(FullScreen, SetsTheRefreshRateOnlyWhileItIsOpen) {
     EXPECT_FALSE(isFaster());
     XRRFreeScreenResources(resources);
     XCloseDisplay(display);
+}
+
+TEST(Screens, StayTheSameWhileTheOnlyMonitorSleeps) {
+    IgnoreLeaks();
+    Screen screen;
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+    ASSERT_TRUE(window);
+    Await(HostInputKind::kExposed);
+    const std::vector<HostScreen> before = HostScreenList(window);
+    screen.Use("mousemove 20 20");
+
+    screen.Arrange("--output screen --off");
+    PlugMonitor(false);
+    Await(HostInputKind::kScreenChanged);
+    EXPECT_FALSE(HostScreenIsOn());
+    EXPECT_EQ(HostScreenList(window), before);
+    HostWindowSetFullScreen(window, true, 0);  // as the game does when the screens have changed
+
+    // Another monitor takes its place.
+    screen.Arrange("--newmode 800x600 1 800 800 800 800 600 600 600 600");
+    screen.Arrange("--addmode screen 800x600");
+    screen.Arrange("--output screen --mode 800x600");
+    PlugMonitor(true);
+    Await(HostInputKind::kScreenChanged);
+    EXPECT_TRUE(HostScreenIsOn());
+    EXPECT_EQ(HostScreenList(window).front().area, (HostRect{0, 0, 800, 600}));
+    HostWindowSetFullScreen(window, true, 0);
+    EXPECT_TRUE(HostWindowIsFullScreen(window));
+    HostWindowClose(window);
 }
 
 }  // namespace
