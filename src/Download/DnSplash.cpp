@@ -84,6 +84,8 @@ public:
             }
             s_splash->getsDamagedFiles = m_state == State::kFetchContent && m_lastDamagedMs;
             if (!s_splash->Update(m_status, m_progress)) break;
+            // The monitor may fall asleep during a long update. Wait for it, because windows open and close next.
+            if (!HostScreenIsOn()) continue;
             if (m_state == State::kNewProgram && s_splash->CanApplyNewExe() && !Apply()) break;
             if (m_state == State::kDone) {
                 OsWindowRepaint(*s_splash);

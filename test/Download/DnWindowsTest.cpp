@@ -14,6 +14,8 @@
 #include "test/Host/Screen.h"
 #include "test/Net/File/Player.h"
 #include "test/QmServers.h"
+// The last one, because it defines very common names.
+#include "test/Host/Monitor.h"
 
 namespace {
 
@@ -31,7 +33,6 @@ protected:
         return show();
     }
 
-private:
     Screen m_screen;
 };
 
@@ -139,6 +140,29 @@ TEST_F(DnWindows, MeasureOnlyWhatArrivesAfterTheyOpen) {
         figures = DnTrackQuery(status, progress);
     }
     EXPECT_GT(figures.bytesPerSecond, 0u);
+}
+
+// Players leave while a long update runs, and their monitor falls asleep. The game can only open its window when the
+// monitor is on again.
+TEST_F(DnWindows, StayOpenWhileTheMonitorSleeps) {
+    IgnoreLeaks();
+    Player player;
+    std::filesystem::create_directory(player.folder / "content");
+    QmServers servers({"Files.content=" + (player.folder / "content").string()});
+    Game game(player, servers.port);
+    uint32_t program;
+    game.WaitUntil([&] { return FcGetServerInfo(program) == FcStatus::kDone; });
+    std::atomic<bool> isOn = true;
+    auto hand = std::async(std::launch::async, [&] {
+        m_screen.Use("search --sync --onlyvisible --name Quellmark");
+        PlugMonitor(isOn = false);
+        servers.GoOn();
+        sleep(1);  // long enough for the update to end
+        PlugMonitor(isOn = true);
+    });
+    servers.Hang();  // the update only ends after the monitor has been switched off
+    DnSplashRun({.isInstalled = true, .wantsEverything = true});
+    EXPECT_TRUE(isOn);
 }
 
 }  // namespace
