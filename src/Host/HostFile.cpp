@@ -127,7 +127,10 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     }
     if (descriptor < 0) return errno == ENOENT ? kHostBadPath : HostErrorFromSystem(errno);
 
-    bool isWritten = fchmod(descriptor, rights) == 0;
+    // Some disks refuse this, because all their files have the same owner and rights. Elsewhere, the file would stay
+    // private to the user.
+    fchmod(descriptor, rights);
+    bool isWritten = true;
     while (isWritten && !data.empty()) {
         ssize_t count = write(descriptor, data.data(), data.size());
         if (count > 0) data = data.subspan(size_t(count));

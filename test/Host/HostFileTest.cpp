@@ -1,5 +1,10 @@
 #include <gtest/gtest.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <sys/prctl.h>
+#include <sys/syscall.h>
 
+#include <cstddef>
 #include <filesystem>
 #include <fstream>
 #include <sstream>
@@ -56,6 +61,26 @@ TEST(HostFile, KeepsItsRightsAndItsPlaceWhenItIsReplaced) {
     EXPECT_EQ(fs::status(file).permissions(), fs::perms::owner_read | fs::perms::owner_write);
     EXPECT_EQ(std::distance(fs::directory_iterator(folder / "there"), {}), 1);
     fs::remove_all(folder);
+}
+
+TEST(HostFile, IsReplacedOnADiskThatRefusesToChangeRights) {
+    // Shared disks often belong to the administrator as a whole, though everybody may write to them.
+    auto refuseRights = [] {
+        sock_filter steps[] = {
+            BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+            BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_fchmod, 0, 1),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EPERM),
+            BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+        };
+        const sock_fprog filter{std::size(steps), steps};
+        return prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0) == 0 && prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &filter) == 0;
+    };
+    char name[] = "/tmp/file-XXXXXX";
+    const std::string folder = mkdtemp(name), path = folder + "/file";
+    const std::vector<uint8_t> data(3, 'x');
+    EXPECT_EXIT(_exit(!refuseRights() || HostFileReplace(path, data) != kHostOk), ::testing::ExitedWithCode(0), "");
+    EXPECT_EQ(Read(path), "xxx");
+    std::filesystem::remove_all(folder);
 }
 
 TEST(HostFile, OpensInTheCurrentFolder) {
