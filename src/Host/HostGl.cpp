@@ -1,6 +1,14 @@
 #include "Host/HostGl.h"
 
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
 #include "Base/rtl/Assign.h"
+#include "Host/HostPath.h"
+#include "Host/HostProcess.h"
 #include "Host/HostVideo.h"
 
 namespace {
@@ -11,6 +19,19 @@ HostWindow* s_target;
 int s_interval;  // how many screen updates a swap waits for; -1: unknown
 
 }  // namespace
+
+// Mesa 22.3 maps the index of its shader cache into memory, but doesn't reserve the file's space on the disk. If the
+// disk is full when Mesa writes to the index, the program ends. So this reserves the space, or turns the cache off.
+void HostGlPrepareShaderCache() {
+    constexpr char kFolderVariable[] = "MESA_SHADER_CACHE_DIR";
+    constexpr off_t kIndexBytes = 1'310'728;
+    if (!getenv(kFolderVariable)) HostEnvironmentSet(kFolderVariable, HostUserFolder(HostFolder::kCache).c_str());
+    const std::string parent = getenv(kFolderVariable), folder = parent + "/mesa_shader_cache";
+    for (const std::string& path : {parent, folder}) mkdir(path.c_str(), 0755);
+    const int index = open((folder + "/index").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644);
+    if (posix_fallocate(index, 0, kIndexBytes) != 0) HostEnvironmentSet("MESA_SHADER_CACHE_DISABLE", "true");
+    close(index);
+}
 
 bool HostGlStart() {
     s_hiddenWindow = HostWindowCreate("", {0, 0, 1, 1}, kHostWindowOpenGl | kHostWindowHidden);

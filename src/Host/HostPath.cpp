@@ -148,6 +148,7 @@ std::string HostUserFolder(HostFolder folder) {
         }
         case HostFolder::kDocuments: return DocumentsFolder();
         case HostFolder::kSettings: return FolderOf("XDG_CONFIG_HOME", "/.config");
+        case HostFolder::kCache: return FolderOf("XDG_CACHE_HOME", "/.cache");
         case HostFolder::kMenu: {
             std::string data = FolderOf("XDG_DATA_HOME", "/.local/share");
             return data.empty() ? data : data + "/applications";

@@ -39,6 +39,7 @@ enum class HostFolder {
     kTemporary,
     kDocuments,
     kSettings,
+    kCache,    // for files that programs can make again
     kMenu,     // a file here is an entry in the desktop's menu of programs
     kRuntime,  // for files that nobody needs after a restart of the computer
 };

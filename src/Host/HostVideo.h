@@ -93,6 +93,7 @@ constexpr uint32_t kHostKeyCodeOffset = 8;  // keyboard layouts add this to Linu
 // uses for them. Those in `alsoIfHeld` count only if their keys are down at this moment.
 std::optional<HostSymbol> HostWaylandFindSymbol(uint32_t code, uint32_t modifiers, uint32_t alsoIfHeld);
 
+void HostGlPrepareShaderCache();        // call this before a window for OpenGL opens
 void HostGlForget(HostWindow* window);  // if OpenGL draws into this window; called before the window closes
 
 void HostImeConnect();

@@ -112,6 +112,7 @@ HostWindowSizes HostGetWindowAndPictureSize(HostWindow* window) {
 }
 
 HostWindow* HostWindowCreate(const char* title, const HostRect& place, uint32_t style) {
+    if (style & kHostWindowOpenGl) HostGlPrepareShaderCache();
     if (!StartVideo()) return nullptr;
     uint32_t flags = SDL_WINDOW_ALLOW_HIGHDPI;
     for (const auto& [bit, sdlFlag] : kStyles)

@@ -1,12 +1,15 @@
 #include <gtest/gtest.h>
+#include <sys/stat.h>
 
 #include <algorithm>
+#include <filesystem>
 #include <optional>
 #include <thread>
 
 #include "Host/HostGl.h"
 #include "Host/HostWindow.h"
 #include "test/Host/Await.h"
+#include "test/Host/FullDisk.h"
 #include "test/Host/Screen.h"
 
 namespace {
@@ -356,6 +359,27 @@ TEST(Window, NeedsAScreenUnlessItIsToldOtherwise) {
     HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, 0);
     ASSERT_TRUE(window);
     HostWindowClose(window);
+}
+
+TEST(Window, LeavesNoHolesInTheShaderCacheForAFullDisk) {
+    char folder[] = "/tmp/shaders-XXXXXX";
+    setenv("MESA_SHADER_CACHE_DIR", mkdtemp(folder), 1);
+    const std::string path = std::string(folder) + "/mesa_shader_cache/index";
+    setenv("SDL_VIDEODRIVER", "offscreen", 1);
+    EXPECT_TRUE(HostGlStart());
+    HostGlStop();
+    struct stat index {};
+    stat(path.c_str(), &index);
+    EXPECT_GE(index.st_blocks * 512, 1'310'728);
+    EXPECT_EQ(index.st_size, 1'310'728) << "Mesa has corrected the size";
+    std::filesystem::remove(path);
+    {
+        FullDisk disk;
+        EXPECT_TRUE(HostGlStart());
+        HostGlStop();
+    }
+    EXPECT_STREQ(getenv("MESA_SHADER_CACHE_DISABLE"), "true");
+    std::filesystem::remove_all(folder);
 }
 
 TEST(Window, EndsTheProgramAtOnceWhenItsScreenDisappears) {
