@@ -82,7 +82,7 @@ bool D3DCore::MakeBuffers(const D3DPresentParameters& parameters) {
 }
 
 D3DResult D3DCore::Present() {
-    if (!m_target) return D3DERR_DEVICELOST;  // the last reset failed
+    if (IsLost()) return D3DERR_DEVICELOST;
     if (m_resolved) D3DCopyPicture(*m_backBuffer, *m_resolved);
     D3DSurface& picture = m_resolved ? *m_resolved : *m_backBuffer;
     const bool hasGamma = !m_parameters.windowed;

@@ -16,6 +16,7 @@ public:
     ~D3DCore();
 
     D3DResult Reset(const D3DPresentParameters& parameters);
+    bool IsLost() const { return !m_target; }  // the last reset failed, so nothing can be drawn
     D3DResult Present();
     D3DScreen& GetScreen() { return m_screen; }
 

@@ -10,9 +10,9 @@ class D3DDeviceBase : public D3DCounted<Interface> {
 public:
     D3DResult Reset(const D3DPresentParameters& parameters) override { return m_core.Reset(parameters); }
     D3DResult Present() override { return m_core.Present(); }
+    D3DResult BeginScene() override { return m_core.IsLost() ? D3DERR_DEVICELOST : D3D_OK; }
     // These have nothing to do, because OpenGL needs no scenes and manages its memory itself.
     D3DResult TestCooperativeLevel() override { return D3D_OK; }
-    D3DResult BeginScene() override { return D3D_OK; }
     D3DResult EndScene() override { return D3D_OK; }
     D3DResult EvictManagedResources() override { return D3D_OK; }
 

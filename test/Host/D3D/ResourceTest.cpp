@@ -182,6 +182,7 @@ TEST(D3DDevice, ShowsNothingUntilAResetSucceeds) {
     D3DPresentParameters tooLarge = studio.parameters;
     tooLarge.width = 1 << 30;
     EXPECT_TRUE(D3DFailed(studio.device->Reset(tooLarge)));
+    EXPECT_EQ(studio.device->BeginScene(), D3DERR_DEVICELOST);
     EXPECT_EQ(studio.device->Present(), D3DERR_DEVICELOST);
     EXPECT_EQ(studio.device->Reset(studio.parameters), D3D_OK);
     EXPECT_EQ(studio.device->Present(), D3D_OK);
