@@ -128,7 +128,9 @@ bool CtlEditText::Type(char16_t typed) {
 }
 
 void CtlEditText::Paste(std::u16string_view pasted) {
-    ReplaceSelection(Cut(pasted, RoomWithoutSelection()));
+    const std::u16string_view fitting = Cut(pasted, RoomWithoutSelection());
+    if (fitting.empty()) return;  // the clipboard may hold a picture; this mustn't erase the selection
+    ReplaceSelection(fitting);
     FilterAll();  // also the pasted characters, unlike Type
 }
 

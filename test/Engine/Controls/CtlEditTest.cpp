@@ -160,6 +160,12 @@ TEST_F(CtlEdits, CopyAndPasteOnlyWhatIsAllowed) {
     FrameSetFocus(fixed);
     for (const uint32_t key : {'A', 'X'}) Key(key, kEvtCtrl);
     EXPECT_EQ(CtlEditGetText(fixed), u"fixed");
+
+    const HFrame typed = MakeBox(0, u"typed");
+    FrameSetFocus(typed);  // selects the text
+    OsClipboardSetText(u"");
+    Key('V', kEvtCtrl);
+    EXPECT_EQ(CtlEditGetText(typed), u"typed");
     HostWindowClose(screen);
 }
 
