@@ -162,7 +162,8 @@ void View::SetRange(const Direction& direction, float page, float length) const 
     if (!bar) return;
     const int32_t position = CtlScrollGetPosition(bar);
     CtlScrollSetPage(bar, uint32_t(std::lrint(page)));
-    CtlScrollSetRange(bar, {0, int32_t(std::ceil(length))});
+    constexpr float kLongest = 2e9f;  // fits an int32_t; pictures in texts can be larger
+    CtlScrollSetRange(bar, {0, int32_t(std::ceil(std::min(length, kLongest)))});
     CtlScrollSetPosition(bar, position);  // restores the position, which a new page or range may have changed
 }
 

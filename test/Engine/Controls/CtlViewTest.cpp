@@ -80,6 +80,11 @@ TEST_F(CtlViews, ShowContentThatIsLarger) {
     EXPECT_EQ(TakeNotices(), "7:2147483647");
 }
 
+TEST_F(CtlViews, ScrollContentOfAnyHeight) {
+    HFrame view = MakeView(kCtlViewHasBarRight, {0, 3e9f});
+    EXPECT_EQ(CtlViewGetVertScrollState(view).last, 2'000'000'000);
+}
+
 TEST_F(CtlViews, HaveBarsOnlyWhereTheyAreNeeded) {
     const struct {
         uint32_t style;
