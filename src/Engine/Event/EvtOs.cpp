@@ -148,8 +148,10 @@ void TurnWheel(EvtQueue& events, const OsInputRecord& record) {
 }
 
 void AddComposition(EvtQueue& events) {
+    constexpr size_t kLongestText = 32'000;  // fits into one event
     const ImeComposition* composition = ImeGetEnabledEditBox();
-    if (!composition) return;
+    // A longer text was pasted after the composition had ended.
+    if (!composition || composition->text.size() > kLongestText) return;
     std::u16string text = composition->text;
     text.resize((text.size() / 2 + 1) * 2);  // ends with one or two zeros, so that the runs after it are aligned
     auto textBytes = uint32_t(text.size() * sizeof(char16_t));

@@ -139,4 +139,13 @@ TEST_F(EvtOs, SendsTheTextThatIsBeingComposed) {
     EXPECT_EQ(event.size, sizeof composition + composition.size);
 }
 
+TEST_F(EvtOs, SendsNoCompositionWhoseTextHasGrownTooLong) {
+    setenv("LC_ALL", "ja_JP.UTF-8", 1);
+    ImeEnable();
+    ImeCompose(u"xyz", 0, 0);
+    ImeCompleteComposition();
+    ImeSetText(std::u16string(40'000, u'a'));  // pasted before the end of the composition is read
+    EXPECT_EQ(Events({.kind = OsInputKind::kComposition}), "");
+}
+
 }  // namespace
