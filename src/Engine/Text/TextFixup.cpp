@@ -33,6 +33,7 @@ private:
 
     void Split() {
         size_t markupEnd = 0;  // where the latest markup ends
+        size_t plainEnd = 0;   // up to here, no "<" is closed; without this, a text full of them would take seconds
         for (size_t at = 0; at < m_text.size();) {
             char16_t c = m_text[at];
             size_t tagEnd = c == u'[' ? FindClosing(at, u"][\1") : m_text.npos;
@@ -41,9 +42,12 @@ private:
                 at = tagEnd + 1;
                 continue;
             }
-            if (c == u'<' && at >= markupEnd) {
+            if (c == u'<' && at >= markupEnd && at >= plainEnd) {
                 size_t end = FindClosing(at, u">\1");
-                if (end != m_text.npos) markupEnd = end + 1;
+                if (end != m_text.npos)
+                    markupEnd = end + 1;
+                else
+                    plainEnd = m_text.find(kTextClose, at);
             }
             bool isEscape = c == u'\\' && at + 1 < m_text.size() && m_text[at + 1] >= kTextFirstChar;
             TextRun::Class type = at < markupEnd                   ? TextRun::kMarkup
@@ -82,6 +86,8 @@ private:
         run.tag = TextFindTag(name, m_language, place);
         if (run.tag) return;
         run.type = TextRun::kOther;
+        constexpr uint32_t kMostLogged = 10;  // other players may send thousands
+        if (++m_invalidTags > kMostLogged) return;
         LogPrintfW(kLogProblem, u"Invalid text fixup %S hash %u language %u position %u",
                    std::u16string(run.text.substr(0, 16)).c_str(), StrHashIW(std::u16string(name).c_str()), m_language,
                    uint32_t(place));
@@ -183,6 +189,7 @@ private:
     bool m_isFemale;
     std::vector<TextRun> m_runs;
     size_t m_wordStart = 0;  // where the latest word begins in `m_out`
+    uint32_t m_invalidTags = 0;
 };
 
 }  // namespace

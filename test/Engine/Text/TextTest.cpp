@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <ctime>
 #include <optional>
 
 #include "Base/rtl/Prop.h"
@@ -161,6 +162,18 @@ TEST(TextRecord, UnpacksItsSymbols) {
     EXPECT_EQ(TextRecordDecode(packed, 0), u"HELLO");
     EXPECT_EQ(TextRecordDecode(plain, 0), u"Gold");
     EXPECT_NE(TextRecordDecode(plain, 1), u"Gold");
+}
+
+// Strings from outside can contain each other, so a few words are enough for such a text.
+TEST(TextFixup, TakesLittleTimeForThousandsOfBrackets) {
+    const std::clock_t start = std::clock();
+    for (const char16_t* brackets : {u"<", u"[s]"}) {
+        std::u16string text, shown;
+        while (text.size() < 100'000) text += brackets;
+        TextFixupApply(shown, text, 0, 0);
+        EXPECT_EQ(shown, text);
+    }
+    EXPECT_LT(std::clock() - start, 2 * CLOCKS_PER_SEC);  // counts only this program's work, not the time it waits
 }
 
 TEST(TextFixup, FollowsTheGrammarOfEachLanguage) {
