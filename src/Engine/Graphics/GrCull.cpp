@@ -16,8 +16,14 @@ constexpr GrCellSpan kUntouched = {std::numeric_limits<int32_t>::max(), std::num
 GrCellRect GrCullFrustumToGrid(Vec2 cellSize, int32_t firstRow, std::span<GrCellSpan> rows) {
     EdCheck(cellSize.x > 0 && cellSize.y > 0);
     const GrRef<GrViewSnapshot> view = GrTransGetViewSnapshot();
+    // In cells. A cinematic's script can send the camera farther away than MathFloorInt can count.
+    auto toCells = [](float place, float size) {
+        constexpr float kFarthest = 1e6f;
+        return std::clamp(place / size, -kFarthest, kFarthest);
+    };
     Vec2 points[5];
-    for (int i = 0; i < 5; ++i) points[i] = {view->points[i].x / cellSize.x, view->points[i].y / cellSize.y};
+    for (int i = 0; i < 5; ++i)
+        points[i] = {toCells(view->points[i].x, cellSize.x), toCells(view->points[i].y, cellSize.y)};
     Vec2 low = points[0], high = points[0];
     for (Vec2 point : points) {
         low = {std::min(low.x, point.x), std::min(low.y, point.y)};

@@ -118,4 +118,10 @@ TEST_F(MapQuery, TheAuthorsPointsAreKept) {
     EXPECT_EQ(MapGetMissionPoint(2, 1), nullptr);
 }
 
+TEST_F(MapQuery, TheCameraMayBeAnywhere) {
+    constexpr float kFar = 2e9f;  // a cinematic's script can name such places
+    for (const Vec3 eye : {Vec3{kFar, 0, 0}, {0, -kFar, 0}, {0, 0, kFar}, {0, 0, -kFar}, {-kFar, kFar, -kFar}})
+        MapFrameCollect({eye, eye + Vec3{1000, 2000, 3000}}, 0.1f);
+}
+
 }  // namespace
