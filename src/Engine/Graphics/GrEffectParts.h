@@ -42,11 +42,12 @@ struct GrBox {
 // shortened to about `life` first, because older particles would already be gone.
 uint32_t GrClampAndCountIntervals(float& time, float interval, float life, uint32_t most);
 
-// Tables of values over a particle's life. They have 60 samples per second, but at most `most` in all.
+// Tables of values over a particle's life. They have 60 samples per second, but at most `most` in all. Model files may
+// give lightning a negative life, which counts as 0.
 struct GrSampling {
     GrSampling() = default;
     GrSampling(float life, uint32_t most)
-        : count(uint32_t(std::fmin(life * 60, float(most - 1))) + 1),
+        : count(uint32_t(std::fmin(std::fmax(life * 60, 0.0f), float(most - 1))) + 1),
           perSecond(count > 1 ? float(count - 1) / life : 0) {}
     uint32_t IndexAt(float age) const { return std::min(count - 1, uint32_t(std::nearbyint(perSecond * age))); }
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <vector>
 
@@ -185,7 +186,8 @@ TEST_F(GrEffects, StayInTheirLimitsWithAnyNumbers) {
     EXPECT_NEAR(particles[0].z, 3, 0.01f);
     HandleClose(cloud);
 
-    HGrLightning lightning = GrLightningCreate({.life = {0, 0}, .points = 0, .textureLength = 0});
+    HGrLightning lightning = GrLightningCreate({.life = {-1, -1}, .points = 0, .textureLength = 0});
+    GrLightningSetColorKeys(lightning, std::array<GrKey<GrArgb>, 2>{{{0, 0xFFFFFFFF}, {1, 0}}});
     GrLightningAddTarget(lightning, {});
     GrLightningAddSource(lightning, {{}, 0});
     EXPECT_TRUE(GrLightningStep(lightning, 1, 0.1f, 1));  // the lightning begins and ends at the same place
