@@ -17,7 +17,7 @@ namespace {
 constexpr uint32_t kCellUnits = 16;  // the width of the partition's cells, in world units
 
 float s_hazeScale = 1;
-float s_windClock = 0;
+double s_windClock = 0;  // a float would stand still after a day or two
 
 bool HasDevice() { return PropIsInteractive() && GrDeviceExists(); }
 
@@ -78,7 +78,8 @@ void UpdateWind(EnvLayer& env, const EnvWindSettings& wind, float seconds) {
     if (env.wasUpdated && wind.gust <= 0 && wind == env.current.wind) return;
     s_windClock += seconds;
     // Gusts turn in a pattern that seems random, because the two waves run at different speeds.
-    Vec2 swirl = Vec2Normalize({std::sin(2.223f * s_windClock), std::sin(3.223f * s_windClock + 0.1243123f)});
+    Vec2 swirl =
+        Vec2Normalize({float(std::sin(2.223 * s_windClock)), float(std::sin(3.223 * s_windClock + 0.1243123))});
     float alongGround = std::cos(wind.elevation);
     Vec3 steady = {alongGround * std::cos(wind.azimuth), alongGround * std::sin(wind.azimuth),
                    std::sin(wind.elevation)};

@@ -93,6 +93,11 @@ TEST(Env, TheWindReachesTheModels) {
     gusty.At(0, 0, 0.5f);
     EXPECT_NEAR(MdlGetWind().x, 88.49, 2);
     EXPECT_NEAR(MdlGetWind().y, 492.11, 2.5);
+    constexpr float kWeek = 604'800;
+    gusty.At(0, 0, kWeek);
+    const float before = MdlGetWind().x;
+    gusty.At(0, 0, 0.01f);
+    EXPECT_NE(MdlGetWind().x, before);
 
     Weather steady("weather day\nwind 0 500");
     steady.At(0, 0);
