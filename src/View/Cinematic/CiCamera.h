@@ -31,6 +31,7 @@ public:
     bool AddKey(const CinematicCommand& command, float time);  // returns false if the command isn't for the camera
     void Advance(float clock, const CiActorsAndPlaces& actorsAndPlaces);
     CinematicView GetView(float clockForLog) const;  // the view at the last Advance
+    size_t CountKeys() const { return m_orbitKeys.size() + m_fovKeys.size() + m_lookAtKeys.size(); }
 
     float eyeHeightOffset = 0;  // raises the eye
 

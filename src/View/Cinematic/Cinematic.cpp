@@ -18,6 +18,10 @@ constexpr uint32_t kSoundCueKey = NameKey("caption"), kSoundInCinematicKey = Nam
 // The most events that kRepeatGroup may add: a group with two commands that repeat it would double in each round.
 constexpr uint32_t kMostRepeatedEvents = 30000;
 
+// The most commands that can be pending, because the server may start a track any number of times. No script has as
+// many.
+constexpr size_t kMostPendingCommands = 200'000;
+
 // kRepeatGroup leaves out some commands of its group, such as those for sounds and the camera.
 bool IsRepeated(CiOpcode opcode) {
     constexpr CiOpcode kRepeated[] = {
@@ -89,12 +93,14 @@ void Cinematic::UndoSoundFades() {
 
 void Cinematic::StartCommandTrack(uint32_t track) {
     if (track >= m_script.tracks.size()) return;
+    const auto [first, count] = m_script.tracks[track];
+    if (m_events.size() + m_camera.CountKeys() + count > kMostPendingCommands)
+        return LogPrintf(kLogProblem, "Cinematic track %u is started too often", track);
     if (track == 1) {
         m_clock = 0;
         m_camera.StartFromGameView();  // the game's camera may have moved since Begin
     }
     if (track != 0) m_camera.AddStartKeys(m_clock);
-    const auto [first, count] = m_script.tracks[track];
     for (Event event : std::span(m_script.commands).subspan(first, count)) {
         event.time += m_clock;
         const bool isForCamera = m_camera.AddKey(event, event.time);

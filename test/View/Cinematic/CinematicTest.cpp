@@ -249,6 +249,15 @@ TEST_F(Cinematics, NoScriptRepeatsWithoutEnd) {
     EXPECT_EQ(trail.Take().size(), 1 + 30000 / 3 + 1u);
 }
 
+TEST_F(Cinematics, ATrackCanOnlyBeStartedAgainWhileFewCommandsArePending) {
+    Bytes script = Script({});
+    for (int i = 0; i < 60000; ++i) script.Add(At(0, kFadeIn).U16(0));
+    Play(script);
+    for (int i = 0; i < 5; ++i) Tell({Bytes().U16(257).U8(1)});
+    CiCliUpdate(0);
+    EXPECT_EQ(trail.Take().size(), 3 * 60000u);
+}
+
 TEST_F(Cinematics, AScriptComesInPiecesUpToALimit) {
     for (auto [commands, played] : {std::pair(250, 250u), {120000, 0}}) {
         Bytes script = Script({});
