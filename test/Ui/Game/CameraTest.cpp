@@ -7,6 +7,7 @@
 #include "Engine/Graphics/GrPostProcData.h"
 #include "Ui/Game/Camera/GmCamMode.h"
 #include "Ui/Game/Camera/GmCamState.h"
+#include "sample/pack/Model.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -279,6 +280,20 @@ TEST_F(Camera, ComesBackFromACinematic) {
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamCinematic));
     EXPECT_NEAR(Distance(), 400, 1);
     EXPECT_TRUE(GmViewChildShown(kGmChat));
+}
+
+TEST_F(Camera, AFigureMayHaveAnyBounds) {
+    constexpr uint32_t kGiant = 50, kFile = 9001;
+    Enter(kTown);
+    const std::string model = ModelCompile("bounds -5 3e38 0\nsequence 1 1");
+    FileSave(FileIdToName(kFile), model.data(), uint32_t(model.size()));
+    Say(86, {kGiant, kFile, 0, 0xFF000000, 0, 0, 1, 5, u"\x0200"});  // 2.55 times as large as in the file
+    Say(175, {kOwn, kGiant});
+    Live(100);
+    EXPECT_LT(GmCamGetCurrentView().eye.z, -1e6f);
+    world.Tell(Spawn{kGiant, home, kOwnerNpc + kGiant, AgKind::kCharacter, InMap::kOwnSide}.ToMessage());
+    Live(100);
+    EXPECT_TRUE(AvAgentIsValid(kGiant));
 }
 
 TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {

@@ -106,7 +106,11 @@ void AnimReader::ReadHeader() {
 }
 
 // Bounds are stored in the order of their kinds. If the file lacks a kind, the first one that it has is used instead.
+// Figures stand on the ground by their radius, and the camera follows their top, so these values must be usable.
 bool AnimReader::ReadBounds() {
+    constexpr float kLargest = 1e30f;  // still finite after scaling
+    // NaN becomes `least`.
+    auto limit = [](float length, float least) { return std::fmin(std::fmax(length, least), kLargest); };
     std::vector<MdlBoundsRecord> records;
     if (!m_in.Take(m_header.bounds, records)) return false;
     if (records.empty()) return true;
@@ -114,7 +118,7 @@ bool AnimReader::ReadBounds() {
     for (uint32_t kind = 0; kind < std::size(m_anim.bounds); ++kind) {
         const bool hasOwn = next < records.size() && records[next].kind == kind;
         const auto& [radius, top, bottom] = hasOwn ? records[next].values : records[0].values;
-        m_anim.bounds[kind] = {radius, top, bottom};
+        m_anim.bounds[kind] = {limit(radius, 0), limit(top, -kLargest), limit(bottom, -kLargest)};
         if (hasOwn) ++next;
     }
     return true;
