@@ -247,6 +247,17 @@ TEST(ModelFile, TakesItsFirstBoundsForKindsOutOfOrder) {
     for (const ModelBounds& bounds : read.anim.bounds) EXPECT_EQ(bounds.radius, 10);
 }
 
+TEST(ModelFile, CantSwitchCloudsThatItOnlyAnnounces) {
+    ModelRecords model = ModelParse("material red 100\nuse red\nbox 0 0 0 1 1 1");
+    model.geometry.visibilityLists = {{{MdlSwitchableKind::kCloud, 0}}};
+    std::string file = ModelWriteExpandedFile(model);
+    const uint32_t chunk = kMdlGeometryChunk;
+    const size_t header = file.find({reinterpret_cast<const char*>(&chunk), 4}) + 8;
+    file[header + offsetof(MdlGeometryHeader, sections)] |= kMdlClouds;
+    file[header + offsetof(MdlGeometryHeader, clouds)] = 1;  // cloudBytes stays 0
+    EXPECT_EQ(ReadBack(file).geometryFailure, MdlFailure::kVisibilityLists);
+}
+
 TEST(ModelFile, FlagsOfStagesNeverContradictEachOther) {
     const struct {
         uint32_t file, flags;

@@ -117,8 +117,9 @@ bool SkipUnusedMeshes(MdlGeometryReader& reader) {
 
 bool ReadVisibilityLists(MdlGeometryReader& reader) {
     const ModelFileGeometry& geometry = reader.geometry;
-    // The clouds are read later, so their number comes from the header.
-    const size_t clouds = reader.header.sections & kMdlClouds ? reader.header.clouds : 0;
+    // The clouds are read later, so their number comes from the header. MdlReadClouds reads none if they take no bytes.
+    const bool hasClouds = reader.header.sections & kMdlClouds && reader.header.cloudBytes;
+    const size_t clouds = hasClouds ? reader.header.clouds : 0;
     // What the file's numbers stand for.
     const struct {
         MdlSwitchableKind kind;
