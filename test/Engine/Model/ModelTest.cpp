@@ -368,6 +368,11 @@ TEST_F(Models, SurviveOddValuesInTheirFiles) {
                      stage.flags |= kGrStageHasTransform;
                  }
          }},
+        {"a cube texture where others are painted",
+         [](ModelRecords& m) {
+             m.geometry.materials[0].stages[0].isCube = true;
+             m.geometry.materials[0].stages[0].slot = 1;
+         }},
         {"a model that is attached to itself",
          [](ModelRecords& m) {
              m.anim.attachKey = 0x8EBF;
@@ -382,6 +387,7 @@ TEST_F(Models, SurviveOddValuesInTheirFiles) {
         if (!records.anim.modelNames.empty()) records.anim.events = {{.time = kMdlAlways, .kind = 0, .value = 0}};
         HModel model = ModelCreate(PutModel(5000, records), {});
         for (int i = 0; i < 3; ++i) Look(model, 0.1f);
+        ModelResetTexture(model, 1);
         HandleClose(model);
         ModelFileFlush();
     }

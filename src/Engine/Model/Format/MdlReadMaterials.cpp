@@ -33,11 +33,11 @@ struct Stages {
     size_t next = 0;
 };
 
-// Sets the slot of a stage. Only cube textures can use the slot for cube textures.
+// Sets the slot of a stage. Cube textures have a slot of their own, because the textures in the others may be painted.
 void SetSlot(MdlStage& stage, uint32_t written) {
     constexpr uint32_t kCubeSlot = 4;
     const uint32_t slot = (written & 31) - 1;  // 0 stands for no slot, and wraps to a large number
-    if (slot >= kModelTextureSlots || (slot == kCubeSlot && !stage.isCube)) return;
+    if (slot >= kModelTextureSlots || (slot == kCubeSlot) != stage.isCube) return;
     stage.slot = slot;
     stage.hasMask = written & kMdlFileHasMask;
 }
