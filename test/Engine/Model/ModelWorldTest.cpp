@@ -59,6 +59,15 @@ TEST_F(ModelWorld, ChangeTheirClothesAndKeepWhatTheyHoldAndDo) {
     EXPECT_FALSE(ModelIsBuilt(body));
 }
 
+TEST_F(ModelWorld, ShowAPieceWithoutTheParticlesOfAnEmptySlot) {
+    const std::string bones = "skeleton 1\nbone arm 0 0 0\nmaterial own 1000002 slot 2\n";
+    Put(5001,
+        bones + "use red arm\nbox 0 0 0 20 20 20\nparticles own size 1 life 1 1\nemitter sphere arm 0 0 0 every 1");
+    HModel item = Keep(ModelCreateCombined(Put(5000, bones + "sequence 1 9"), {}, kModelIgnoresFileTextures));
+    ModelCombineFileIds(item, std::array{5001u});
+    EXPECT_EQ(Look(item), kSeesRed);
+}
+
 TEST_F(ModelWorld, CarryWhatHangsOnAStillChild) {
     HModel arm = Make(
         5000, "link 7 root 0 0 0\nuse red\nbox 300 0 0 1 1 1\nsequence 1 4\nmove root 0 -80 0 0\nmove root 2 0 0 0");

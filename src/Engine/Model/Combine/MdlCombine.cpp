@@ -161,7 +161,10 @@ void Combiner::AddCloud(const MdlCombineGroup& group, uint32_t material, const M
     const auto number = uint32_t(m_combined.clouds.size());
     MdlCloud& cloud = m_combined.clouds.emplace_back(*from.cloud);
     cloud.material = material;
-    if (cloud.transformSlot != kMdlNoBone) cloud.transformSlot = m_slotOfBone[cloud.transformSlot];
+    if (cloud.transformSlot == kMdlNoBone)
+        m_combined.flags |= kMdlHasFreeEffects;
+    else
+        cloud.transformSlot = m_slotOfBone[cloud.transformSlot];
     for (const MdlEmitter& emitter : from.emitters) m_combined.emitters.emplace_back(emitter).cloud = number;
     AddToList(group.look.visibilityList, MdlSwitchableKind::kCloud, number);
 }
@@ -245,7 +248,7 @@ std::vector<uint32_t> MdlCombineGeometry(ModelFileGeometry& combined, std::span<
     combined.textureNames = std::move(gathering.textureNames);
     combined.materialNames = std::move(gathering.materialNames);
     for (const ModelFileGeometry* piece : taken) {
-        combined.flags |= piece->flags;
+        combined.flags |= piece->flags & ~uint32_t(kMdlHasFreeEffects);  // AddCloud sets that one
         combined.fileFlags |= piece->fileFlags;
         // Cloth and clouds still point into the memory of their piece. Meshes have been copied.
         if (!piece->cloth.empty() || !piece->clouds.empty()) combined.memory.Keep(piece->memory);
