@@ -101,7 +101,7 @@ ImpostorImage::~ImpostorImage() {
 }
 
 bool ImpostorImage::HasUsableSize() const {
-    auto isUsable = [](float length) { return length > 0 && length < 1e9f; };
+    auto isUsable = [](float length) { return length > 1e-9f && length < 1e9f; };
     return isUsable(depth) && isUsable(bounds.right - bounds.left) && isUsable(bounds.bottom - bounds.top);
 }
 

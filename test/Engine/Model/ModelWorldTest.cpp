@@ -291,7 +291,8 @@ TEST_F(ModelImpostors, ReplaceFarModelsAndFadeIntoThem) {
 }
 
 TEST_F(ModelImpostors, AreOnlyUsedIfACameraCanSeeTheWholeModel) {
-    const char* const cases[] = {"impostor 1e-38\n", "impostor 1e30\n", "impostor\nbounds 1e12 1e12 0\n"};
+    const char* const cases[] = {"impostor 1e-38\n", "impostor 1e30\n", "impostor\nbounds 1e12 1e12 0\n",
+                                 "impostor\nbounds 1e-40 100 0\n"};
     uint32_t id = 5000;
     for (const std::string impostor : cases) {
         ++id;
