@@ -180,6 +180,18 @@ bool UpdateChildren(CIModel& model, const Step& step) {
     return hasChanged;
 }
 
+// Updates the attached models that disappear when they are done, while their parent isn't drawn. Without this, effects
+// would gather on a character behind the camera, and all of them would begin when the player sees the character again.
+void UpdateUnseenEffects(CIModel& model, const Step& step) {
+    for (ModelLinkState& link : model.links)
+        for (size_t i = link.children.size(); i--;) {
+            CIModel& child = ModelGet(link.children[i]);
+            if (!GoesWhenDone(child) || !IsCarried(link, child)) continue;
+            child.position = model.position;  // for its sounds
+            if (Update(child, step) == Activity::kDone) MdlUnlinkChild(link, i);
+        }
+}
+
 // Moves what follows no bones, such as the white pillar. For other models, the pose replaces this transform.
 void PlaceWhole(CIModel& model) {
     MdlSetTransform(model.model, 0, model.base);
@@ -201,8 +213,12 @@ Activity Update(CIModel& model, const Step& step) {
     if (GoesWhenDone(model) && !advanced.isPlaying) {
         const float secondsLeft = MdlStopEmitters(model);
         if (secondsLeft <= 0) return Activity::kDone;
+        if (!step.drawn) MdlStepClouds(model, step.ticks);  // the last particles fade even if nobody sees them
     }
-    if (!step.drawn) return ActivityOf(model);
+    if (!step.drawn) {
+        UpdateUnseenEffects(model, step);
+        return ActivityOf(model);
+    }
 
     StepPresence(model, step);
     AddToDrawn(model, step);

@@ -170,6 +170,24 @@ TEST_F(Models, DisappearWhenTheirSequenceEnds) {
     Look(sign, 0.9f);
     EXPECT_EQ(Look(sign), kNothing);
     EXPECT_EQ(Look(box), kSeesRed);
+
+    // Effects also end while nobody sees the sign, even if the player saw them begin.
+    HModel smoke = Make(5003, R"(
+        material blue 1000002 unlit
+        particles blue size 1 life 0.5 0.5
+        emitter sphere root 0 0 0 every 0.1
+        sequence 3 1
+    )");
+    ModelAttach(sign, 77, smoke, kModelLinkUntilDone);
+    Look(sign, 0.5f);
+    auto hasSmokeAfter = [&](float seconds) {
+        ModelUpdate(sign, nullptr, seconds);
+        return !ModelGet(sign).links[0].children.empty();
+    };
+    EXPECT_TRUE(hasSmokeAfter(0.4f));
+    EXPECT_TRUE(hasSmokeAfter(0.2f));  // the sequence ends
+    EXPECT_TRUE(hasSmokeAfter(0.6f));  // the last particles fade
+    EXPECT_FALSE(hasSmokeAfter(0));
 }
 
 // A second sequence over the first one: on all bones for a while, or only on some bones.
