@@ -54,7 +54,9 @@ std::optional<Shape> FindShape(const std::u16string& key) {
 
 Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
     const std::u16string key = KeyOf(model, names);
-    if (std::optional<Shape> known = FindShape(key)) return std::move(*known);
+    // A model that was created before its skeleton's file arrived plays no sequence, so it can't be shown.
+    const bool hasSequences = !model.skeleton->sequences.empty();
+    if (std::optional<Shape> known = FindShape(key); known && hasSequences) return std::move(*known);
 
     Shape shape = {{MdlCopyAnim(*model.skeleton), std::make_shared<ModelFileGeometry>()}, {}};
     const auto& [anim, geometry] = shape.files;

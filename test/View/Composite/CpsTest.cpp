@@ -169,6 +169,22 @@ TEST_F(Composite, WhatArrivesLateDelaysNothingElseAndShowsWhenItIsThere) {
     EXPECT_EQ(files.log, Lines{"Composite texture file 202 missing."});
 }
 
+TEST_F(Composite, ABodyWithoutASkeletonStaysAPillarWhateverOthersWear) {
+    const std::vector<uint8_t> skeleton = FileLoad(FileIdToName(kSkeleton));
+    FileArchiveRemoveId(nullptr, kSkeleton);
+    const auto early = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    CpsUpdate();
+    files.Put(kSkeleton, skeleton);
+    const auto late = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    for (const auto* man : {&late, &early}) {
+        CpsSetItem(man->composite, kIdPlate, 0, 1);
+        CpsUpdate();
+        ModelUpdate(man->model, nullptr, 0.1f);
+    }
+    EXPECT_TRUE(ModelIsBuilt(late.model));
+    EXPECT_FALSE(ModelIsBuilt(early.model));
+}
+
 TEST_F(Composite, ArmourOnTheGroundGetsItsColoursWhenTheyCome) {
     FileArchiveRemoveId(nullptr, kCloth + 1);
     TellItem(1, kIdPlate, kItemTypeChest, kItemIsComposite, kBlueDye);
