@@ -13,30 +13,29 @@ class MdlCache {
 public:
     // Returns the record of a file. A new record is empty except for its name.
     std::shared_ptr<Record> Get(const char16_t* name, bool& isNew) {
-        Entry& entry = m_entries[name];
-        std::shared_ptr<Record> record = entry.held.lock();
-        isNew = !record && !entry.idle;
+        std::shared_ptr<Entry>& entry = m_entries[name];
+        if (!entry) entry = std::make_shared<Entry>();
+        std::shared_ptr<Record> record = entry->held.lock();
+        isNew = !record && !entry->idle;
         if (record) return record;
         if (isNew) {
-            entry.idle = std::make_unique<Record>();
-            entry.idle->name = name;
+            entry->idle = std::make_unique<Record>();
+            entry->idle->name = name;
         }
-        // When nobody uses the record any more, it isn't deleted, but goes back to its entry.
-        record = {entry.idle.release(), [&entry](Record* released) {
-                      entry.idle.reset(released);
-                      entry.idleSince = TimeGetMs();
+        // When nobody uses the record any more, it isn't deleted, but goes back to its entry, if that still exists.
+        record = {entry->idle.release(), [weak = std::weak_ptr(entry)](Record* released) {
+                      std::unique_ptr<Record> unused(released);
+                      if (const std::shared_ptr<Entry> home = weak.lock()) {
+                          home->idle = std::move(unused);
+                          home->idleSince = TimeGetMs();
+                      }
                   }};
-        entry.held = record;
+        entry->held = record;
         return record;
     }
     bool Has(const char16_t* name) const { return m_entries.contains(name); }
-    // Removes a record from the cache, so that the next Get makes a new one. `record` must be the only reference to it.
-    std::shared_ptr<Record> Disown(std::shared_ptr<Record>&& record) {
-        auto own = std::make_shared<Record>(std::move(*record));
-        record.reset();  // goes back to its entry, which must still exist
-        m_entries.erase(own->name);
-        return own;
-    }
+    // Lets the next Get make a new record. The old one stays only as long as somebody uses it.
+    void Forget(const char16_t* name) { m_entries.erase(name); }
 
     void Sweep() {
         constexpr int32_t kIdleMs = 1000;
@@ -66,8 +65,8 @@ private:
 
     template <class Condition>
     size_t RemoveIdle(Condition condition) {
-        return std::erase_if(m_entries, [&](const auto& e) { return e.second.idle && condition(e.second); });
+        return std::erase_if(m_entries, [&](const auto& e) { return e.second->idle && condition(*e.second); });
     }
 
-    std::unordered_map<std::u16string, Entry, IgnoringCase, IgnoringCase> m_entries;
+    std::unordered_map<std::u16string, std::shared_ptr<Entry>, IgnoringCase, IgnoringCase> m_entries;
 };

@@ -146,8 +146,8 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     if (!isNewAnim && !isNewGeometry) return files;
     if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {
         // The file may still arrive, so an empty record isn't kept.
-        if (isNewAnim) files.anim = Anims().Disown(std::move(files.anim));
-        if (isNewGeometry) files.geometry = Geometries().Disown(std::move(files.geometry));
+        if (isNewAnim) Anims().Forget(name);
+        if (isNewGeometry) Geometries().Forget(name);
     }
     return files;
 }
