@@ -65,16 +65,10 @@ CIModel& ModelGet(HModel model) {
     return *object;
 }
 
-void MdlRememberIfMissing(CIModel& model, const char16_t* fileName) {
-    if (const uint32_t id = FileNameGetId(fileName); id && !FileExists(id)) model.missingFiles.push_back(id);
-}
-
 HModel ModelCreate(const char16_t* fileName, const Vec3& position, uint32_t flags,
                    std::span<const HGrTexture> ownTextures) {
     EdCheck(fileName);
-    const HModel model = MdlCreate(ModelFileLoad(fileName), position, flags, ownTextures);
-    if (!ModelIsBuilt(model)) MdlRememberIfMissing(ModelGet(model), fileName);
-    return model;
+    return MdlCreate(ModelFileLoad(fileName), position, flags, ownTextures);
 }
 
 HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, std::span<const HGrTexture> ownTextures,
@@ -84,6 +78,7 @@ HModel MdlCreate(const ModelFiles& files, const Vec3& position, uint32_t flags, 
     auto* model = new CIModel;
     model->anim = files.anim;
     model->geometry = files.geometry;
+    model->missingFiles = files.anim->missingFiles;
     model->descent = descent;
     if (flags & kModelShowsAtOnce) model->presence = ModelPresence::kThere;
     model->position = position;
@@ -289,10 +284,7 @@ float ModelStopEmitters(HModel model, bool hidesMeshes) { return MdlStopEmitters
 // Queries.
 
 bool ModelIsBuilt(HModel model) { return ModelGet(model).isBuilt; }
-bool ModelMissingFilesArrived(HModel model) {
-    const std::vector<uint32_t>& missing = ModelGet(model).missingFiles;
-    return !missing.empty() && std::ranges::all_of(missing, FileExists);
-}
+bool ModelMissingFilesArrived(HModel model) { return MdlHaveArrived(ModelGet(model).missingFiles); }
 bool ModelHasPose(HModel model) { return ModelGet(model).hasPose; }
 std::u16string ModelCopyFileName(HModel model) { return ModelGet(model).anim->name; }
 uint32_t ModelGetFileFlags(HModel model) { return ModelGet(model).geometry->fileFlags; }

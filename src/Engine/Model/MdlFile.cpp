@@ -1,5 +1,6 @@
 #include "Engine/Model/MdlFile.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "Base/rtl/Log.h"
@@ -146,10 +147,20 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     if (!isNewAnim && !isNewGeometry) return files;
     if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {
         // The file may still arrive, so an empty record isn't kept.
-        if (isNewAnim) Anims().Forget(name);
+        if (isNewAnim) {
+            MdlNoteIfMissing(name, files.anim->missingFiles);
+            Anims().Forget(name);
+        }
         if (isNewGeometry) Geometries().Forget(name);
     }
     return files;
+}
+
+void MdlNoteIfMissing(const char16_t* name, std::vector<uint32_t>& missingFiles) {
+    if (const uint32_t id = FileNameGetId(name); id && !FileExists(id)) missingFiles.push_back(id);
+}
+bool MdlHaveArrived(std::span<const uint32_t> missingFiles) {
+    return !missingFiles.empty() && std::ranges::all_of(missingFiles, FileExists);
 }
 
 bool ModelFileIsCached(ModelFileSides side, const char16_t* name) {

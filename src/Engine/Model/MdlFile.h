@@ -25,6 +25,10 @@ struct ModelFiles {
 ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides = kModelAnim | kModelGeometry);
 bool ModelFileIsCached(ModelFileSides side, const char16_t* name);
 
+// Lists of files that a model or a record waits for.
+void MdlNoteIfMissing(const char16_t* name, std::vector<uint32_t>& missingFiles);
+bool MdlHaveArrived(std::span<const uint32_t> missingFiles);  // all of them; false: none was missing
+
 // Unused records are kept for a second, in case they are needed again.
 void ModelFileSweep();  // frees records that have been unused for a second; call it now and then
 void ModelFileFlush();  // frees all unused records

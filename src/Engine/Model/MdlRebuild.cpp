@@ -121,11 +121,9 @@ std::vector<uint32_t> IModelRebuild(CIModel& model, std::span<const std::u16stri
     CarryLinks(model, *before);
     CarryPlayers(model, *before);
     MdlBuild(model);
-    model.missingFiles.clear();
-    if (!model.isBuilt) {
-        MdlRememberIfMissing(model, model.skeleton->name.c_str());
-        for (const std::u16string& name : names) MdlRememberIfMissing(model, name.c_str());
-    }
+    model.missingFiles = model.skeleton->missingFiles;  // even if they have arrived since: the model lacks them
+    if (!model.isBuilt)
+        for (const std::u16string& name : names) MdlNoteIfMissing(name.c_str(), model.missingFiles);
     GrModelSetLayer(model.model, kBodyLayer);
     return std::move(shape.fileFlags);
 }

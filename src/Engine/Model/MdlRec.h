@@ -158,4 +158,3 @@ public:
     }
 };
 CIModel& ModelGet(HModel model);
-void MdlRememberIfMissing(CIModel& model, const char16_t* fileName);

@@ -1,4 +1,5 @@
 #include "Const/ConstGuild.h"
+#include "Engine/Model/ModelArrival.h"
 #include "test/View/Composite/CpsFixture.h"
 
 namespace {
@@ -147,6 +148,18 @@ TEST_F(Composite, LargeBodiesUseTheTexturesOfSmallOnesUntilTheirOwnArrive) {
     PutTexture(kCloth, kRed);
     EXPECT_EQ(ChestOf(small.model, kCpsAtlasClothes, 2), "gg");
     EXPECT_EQ(ChestOf(large.model, kCpsAtlasClothes), "rr");
+}
+
+TEST_F(Composite, ABodyIsMadeAgainWhenItsSkeletonHasArrivedBeforeTheRest) {
+    const std::vector<uint8_t> skeleton = FileLoad(FileIdToName(kSkeleton));
+    for (uint32_t file : {kSkeleton, kFace, kChest, kLimb}) FileArchiveRemoveId(nullptr, file);
+    const auto man = CpsPlayerCreate(0, kCpsFullSize, kMan);
+    CpsUpdate();
+    files.Put(kSkeleton, skeleton);
+    for (uint32_t file : {kFace, kChest, kLimb}) PutPiece(file);
+    CpsUpdate();
+    EXPECT_TRUE(ModelMissingFilesArrived(man.model));
+    EXPECT_TRUE(PiecesOf(CpsPlayerCreate(0, kCpsFullSize, kMan).model).contains(kChest));
 }
 
 TEST_F(Composite, WhatArrivesLateDelaysNothingElseAndShowsWhenItIsThere) {

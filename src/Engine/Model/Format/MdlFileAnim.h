@@ -124,6 +124,7 @@ struct ModelFileAnim {
     std::vector<MdlSequence> sequences;  // sorted by id
     // The files from which this one takes sequences. They have the same number of bones; their other tables may differ.
     std::vector<std::shared_ptr<ModelFileAnim>> mergedFiles;
+    std::vector<uint32_t> missingFiles;  // the record is empty, and is read again once these have arrived
     std::vector<MdlBone> bones;
     uint32_t lastBoneDepth = 0;        // how many levels deep the last bone in the file is
     std::vector<MdlBoneSet> boneSets;  // sorted by sequence, then by set
