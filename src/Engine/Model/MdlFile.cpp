@@ -37,6 +37,29 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
+// Returns whether `anim` has the sequences of a merged file as they are now. When this file was expanded, the merged
+// one may have been missing, or older.
+bool HasSequencesOf(const ModelFileAnim& merged, uint32_t file, const ModelFileAnim& anim) {
+    auto isSame = [](const MdlSequence& a, const MdlSequence& b) {
+        return a.id == b.id && a.start == b.start && a.end == b.end;
+    };
+    auto isTaken = [&](const MdlSequence& own) {
+        auto stands = [&](const MdlSequence& it) { return it.file == file ? isSame(it, own) : it.id == own.id; };
+        return own.file || std::ranges::any_of(anim.sequences, stands);
+    };
+    auto isStillThere = [&](const MdlSequence& it) {
+        auto stands = [&](const MdlSequence& own) { return !own.file && isSame(own, it); };
+        return it.file != file || std::ranges::any_of(merged.sequences, stands);
+    };
+    return std::ranges::all_of(merged.sequences, isTaken) && std::ranges::all_of(anim.sequences, isStillThere);
+}
+
+bool IsUpToDate(const ModelFileAnim& anim) {
+    for (uint32_t i = 0; i < anim.mergedFiles.size(); ++i)
+        if (!HasSequencesOf(*anim.mergedFiles[i], i + 1, anim)) return false;
+    return true;
+}
+
 // Loads the files from which this one takes sequences. Returns nothing if one of them doesn't fit.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
@@ -116,8 +139,8 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
     if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
-    const bool isAnimDamaged = chunks->IsModelFile() && anim && !ReadAnim(*chunks, *anim);
-    if (isAnimDamaged && id) {
+    const bool isAnimUsable = !anim || !chunks->IsModelFile() || (ReadAnim(*chunks, *anim) && IsUpToDate(*anim));
+    if (!isAnimUsable && id) {
         // The expanded form in the archive may come from an older program, so it is made again.
         LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();

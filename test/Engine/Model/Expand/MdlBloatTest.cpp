@@ -156,6 +156,25 @@ TEST_F(MdlExpansion, MergesFilesThatNameEachOtherWithAllTheirCues) {
         EXPECT_THAT(files.log, testing::Contains(message));
 }
 
+TEST_F(MdlExpansion, FollowsMergedFilesThatAreReplacedByNewerVersions) {
+    files.Put(5001, ModelCompile("sequence 2 1\nsequence 3 1"));
+    Load(5000, "merge 5001\nsequence 9 1");
+    ModelFiles old = ModelFileLoad(FileIdToName(5001));
+    FileArchiveRemoveId(nullptr, 5001);
+    files.Put(5001, ModelCompile("sequence 2 4\nsequence 3 1\nsequence 4 1"));
+    // While others use the old version, so do new models.
+    EXPECT_EQ(Load(5002, "merge 5001").anim->mergedFiles, std::vector{old.anim});
+    old = {};
+    ModelFileFlush();
+
+    const ModelFiles model = ModelFileLoad(FileIdToName(5000)), newer = ModelFileLoad(FileIdToName(5001));
+    ASSERT_EQ(model.anim->sequences.size(), 4u);  // also the new one
+    for (size_t i = 0; i < 3; ++i) {
+        const MdlSequence &shown = model.anim->sequences[i], &own = newer.anim->sequences[i];
+        EXPECT_EQ(std::tuple(shown.id, shown.start, shown.end), std::tuple(own.id, own.start, own.end));
+    }
+}
+
 TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
     const ModelFiles loaded = Load(5000, "material a 1\ncloth a root 0 0 80 40 80 4 8");
     const MdlCloth& cloth = loaded.geometry->cloth.at(0);
