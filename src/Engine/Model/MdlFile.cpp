@@ -69,7 +69,11 @@ std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const Mode
             ModelFileLoad(MdlPathFrom(anim.name, name).c_str(), kModelAnim).anim;
         // The other file must have sequences, and as many bones as this one. A file that names itself has no sequences
         // yet, and is refused, too.
-        if (file->sequences.empty() || file->bones.size() != anim.bones.size()) return {};
+        const bool isFit = !file->sequences.empty() && file->bones.size() == anim.bones.size();
+        // If the file was missing when this one was expanded, no sequence refers to it, and it may still be missing.
+        const bool isUsed = std::ranges::count(anim.sequences, files.size() + 1, &MdlSequence::file);
+        const bool isMissing = !ModelFileIsCached(kModelAnim, file->name.c_str());
+        if (!isFit && (isUsed || !isMissing)) return {};
         files.push_back(file);
     }
     return files;
@@ -84,23 +88,23 @@ void CopyMergedCues(ModelFileAnim& anim) {
     }
 }
 
-// Changes the record only if everything can be read.
+// Fills the record only if everything can be read. If not, notes which merged files are missing.
 bool ReadAnim(const MdlChunks& chunks, ModelFileAnim& record) {
     ModelFileAnim anim;
     anim.name = record.name;
     anim.soundNames = MdlReadNames(chunks[kMdlSoundNamesChunk]);
     anim.modelNames = MdlReadNames(chunks[kMdlModelNamesChunk]);
     const std::vector<std::u16string> merged = MdlReadNames(chunks[kMdlMergedNamesChunk]);
-    const MdlFailure failure = MdlReadAnim(chunks[kMdlAnimChunk], uint32_t(merged.size()), anim);
-    if (failure != MdlFailure::kNone) {
+    auto fail = [&](MdlFailure failure) {
         LogFailure(record.name, failure);
+        for (const std::u16string& name : merged) MdlNoteIfMissing(name.c_str(), record.missingFiles);
         return false;
-    }
+    };
+    record.missingFiles.clear();
+    const MdlFailure failure = MdlReadAnim(chunks[kMdlAnimChunk], uint32_t(merged.size()), anim);
+    if (failure != MdlFailure::kNone) return fail(failure);
     std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> files = LoadMerged(anim, merged);
-    if (!files) {
-        LogFailure(record.name, MdlFailure::kNoSequences);
-        return false;
-    }
+    if (!files) return fail(MdlFailure::kNoSequences);
     anim.mergedFiles = std::move(*files);
     CopyMergedCues(anim);
     record = std::move(anim);
@@ -166,6 +170,12 @@ ModelFiles ModelFileLoad(const char16_t* name, uint32_t sides) {
     ModelFiles files;
     bool isNewAnim = false, isNewGeometry = false;
     if (sides & kModelAnim) files.anim = Anims().Get(name, isNewAnim);
+    const bool isOutdated = files.anim && MdlHaveArrived(files.anim->missingFiles);
+    if (isOutdated) {  // the record is empty, but can be read now
+        Anims().Forget(name);
+        Geometries().Forget(name);
+        files.anim = Anims().Get(name, isNewAnim);
+    }
     if (sides & kModelGeometry) files.geometry = Geometries().Get(name, isNewGeometry);
     if (!isNewAnim && !isNewGeometry) return files;
     if (!Load(name, isNewAnim ? files.anim.get() : nullptr, isNewGeometry ? files.geometry.get() : nullptr)) {

@@ -3,6 +3,7 @@
 
 #include <set>
 
+#include "Engine/Model/ModelArrival.h"
 #include "test/Engine/Model/ModelFixture.h"
 #include "test/Engine/Model/ModelStage.h"
 
@@ -345,6 +346,22 @@ TEST_F(Models, ThatCannotBeShownArePillars) {
     ModelSetAlpha(missing, 3);
     EXPECT_TRUE(ModelGetLinkPoints(missing, 77).empty());
     EXPECT_EQ(Look(missing), 0xFFFFFFu);
+}
+
+TEST_F(Models, AreCreatedAgainOnceTheirSharedSequencesHaveArrived) {
+    ModelRecords records = ModelParse("merge 5001\nmaterial red 1000001 unlit\nuse red\nbox 0 0 0 20 20 20");
+    records.anim.sequences.clear();
+    const FileName name = files.Put(5000, ModelWriteCompactFile(records));
+    const HModel early = Keep(ModelCreate(name, {}));
+    files.log.clear();
+    const HModel second = Keep(ModelCreate(name, {}));
+    EXPECT_THAT(files.log, ElementsAre()) << "in a crowd, the file is read only once";
+    EXPECT_FALSE(ModelIsBuilt(second) || ModelMissingFilesArrived(second));
+    files.Put(5001, ModelCompile("sequence 3 1"));
+    EXPECT_TRUE(ModelMissingFilesArrived(early));
+    const HModel late = Keep(ModelCreate(name, {}));
+    EXPECT_TRUE(ModelIsBuilt(late));
+    EXPECT_FALSE(ModelMissingFilesArrived(late));
 }
 
 TEST_F(Models, PlayWithEverythingThatAFileCanHold) {

@@ -26,7 +26,7 @@ struct MdlSequenceTable {
 struct MdlSequenceMerge {
     ByteCursor list;                            // the chunk that names the files whose sequences are added
     std::vector<uint32_t> chain;                // the files that wait for this one, then this file itself
-    std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added
+    std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added, or are missing
 };
 void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
 // Adds the sequences of the files in `merge.list` to `table`, and their names to `merge.accepted`. Files that don't fit

@@ -128,7 +128,10 @@ private:
         if (const char* fault = FindFault(other)) {
             LogPrintf(kLogProblem, "MdlBloat: %s", fault);
             LogPrintf(kLogProblem, "failed to combine skeleton %#08x", id);
-            return false;
+            if (FileExists(id)) return false;
+            // The file may still arrive. It stays in the list, without sequences, so that the loader notices when they
+            // are there, and expands this model again.
+            other.emplace();
         }
         tables.push_back(std::move(other->table));
         return true;
@@ -190,7 +193,8 @@ MdlSequenceTable Combine(std::span<const MdlSequenceTable> files) {
 bool MdlAddMergedSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table) {
     Merger merger(header, merge);
     if (!merger.Walk(merge.list)) return false;
-    if (merger.tables.empty()) return true;
+    auto isEmpty = [](const MdlSequenceTable& other) { return other.sequences.empty(); };
+    if (std::ranges::all_of(merger.tables, isEmpty)) return true;
     merger.tables.insert(merger.tables.begin(), std::move(table));
     table = Combine(merger.tables);
     return !table.sequences.empty();

@@ -175,6 +175,23 @@ TEST_F(MdlExpansion, FollowsMergedFilesThatAreReplacedByNewerVersions) {
     }
 }
 
+TEST_F(MdlExpansion, TakesSharedSequencesWhenTheirFileArrivesLate) {
+    const FileName name = files.Put(5000, ModelCompile("merge 5001\nsequence 9 1"));
+    const std::string shared = ModelCompile("sequence 2 1");
+    for (size_t count : {1, 2, 1, 2}) {  // the shared file is missing at first, and again while a new version arrives
+        if (count == 2)
+            files.Put(5001, shared);
+        else
+            FileArchiveRemoveId(nullptr, 5001);
+        for (int round = 0; round < 2; ++round) {
+            files.log.clear();
+            ModelFileFlush();
+            EXPECT_EQ(ModelFileLoad(name).anim->sequences.size(), count);
+        }
+        EXPECT_THAT(files.log, Not(Contains(HasSubstr("rebloating")))) << "it is expanded again only once";
+    }
+}
+
 TEST_F(MdlExpansion, GivesClothACoarseMeshThatTheRestFollowsFrom) {
     const ModelFiles loaded = Load(5000, "material a 1\ncloth a root 0 0 80 40 80 4 8");
     const MdlCloth& cloth = loaded.geometry->cloth.at(0);
