@@ -8,6 +8,7 @@
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/ModelArrival.h"
 #include "Ui/Controls/GmDollStage.h"
 #include "Ui/Kit/UiWindow.h"
 
@@ -55,6 +56,7 @@ private:
 
     void Forget();
     void Build();
+    void RebuildIfFilesArrived();
     void SetUpFigure();
     void Dress(uint32_t slot, bool isAtOnce = false) const;
     void ApplyHeight() const;
@@ -153,6 +155,16 @@ void Doll::Build() {
     SetUpFigure();
 }
 
+// A figure that was built before its files had arrived stays invisible, so it has to be built again.
+void Doll::RebuildIfFilesArrived() {
+    if (!m_model || !ModelMissingFilesArrived(m_model)) return;
+    if (!m_built) return FrameNotifyParent(Frame(), kGmDollFilesArrived);
+    const Owned replaced(m_built);
+    m_composite.Release();
+    Build();
+    CpsTakeItems(m_built, replaced);
+}
+
 void Doll::SetUpFigure() {
     ModelSetPosition(m_model, {}, kModelForward);
     ApplyHeight();
@@ -236,6 +248,7 @@ void Doll::ApplyCape() const {
 std::vector<HGrModel> Doll::Animate(float seconds) {
     // Nothing is drawn if all parts are hidden. But the parts of a composite from the caller can't be hidden.
     if (m_hiddenParts == kAllParts && (m_built || !m_composite)) return {};
+    RebuildIfFilesArrived();
     Build();
     CpsUpdate();
     std::vector<HGrModel> drawn;

@@ -91,4 +91,5 @@ constexpr uint32_t kGmDollFirstFreeCode = 78;
 enum GmDollNotify : uint32_t {
     kGmDollPressed = kFrFirstOwnNotify,  // data: the FrameMouseMsg
     kGmDollHovered,                      // data: 1 when the pointer enters, 0 when it leaves
+    kGmDollFilesArrived,                 // the caller's composite was created too early: provide a new one
 };

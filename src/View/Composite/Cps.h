@@ -89,6 +89,8 @@ enum CpsComponent : uint32_t {
 // Puts on a piece of armour that isn't an item. With `tint` 0, `dye` is a packed colour change (ConstColor.h).
 void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uint32_t tint);
 void CpsClearItems(HCompositePlayer playerOrNull);
+// Dresses a new player in the armour of the one that it replaces. Both must have the same appearance.
+void CpsTakeItems(HCompositePlayer player, HCompositePlayer replaced);
 // Returns false if the profession, the campaign or the sex differs: that needs a new composite. Otherwise, `scale` gets
 // the scale of the model.
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale = nullptr);

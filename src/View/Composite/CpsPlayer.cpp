@@ -182,6 +182,13 @@ void CICompositePlayer::ClearItems(uint32_t components) {
     QueueRebuild(components);
 }
 
+void CICompositePlayer::TakeItems(CICompositePlayer& replaced) {
+    m_items = std::move(replaced.m_items);
+    m_bodyShown = replaced.m_bodyShown;  // some costumes hide parts of the head
+    m_itemsShown = replaced.m_itemsShown;
+    QueueRebuild(kAll);
+}
+
 void CICompositePlayer::ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems) {
     auto change = [](uint32_t& shown, uint32_t show, uint32_t hide) {
         const uint32_t before = shown;
@@ -349,6 +356,8 @@ void CpsSetItem(HCompositePlayer playerOrNull, CompositeId id, uint32_t dye, uin
 void CpsClearItems(HCompositePlayer playerOrNull) {
     if (CICompositePlayer* player = CpsGetPlayerOrDefault(playerOrNull)) player->ClearItems();
 }
+
+void CpsTakeItems(HCompositePlayer player, HCompositePlayer replaced) { Get(player).TakeItems(Get(replaced)); }
 
 bool CpsUpdateAppearance(HCompositePlayer playerOrNull, AppearanceWord appearance, float* scale) {
     CICompositePlayer* player = CpsGetPlayerOrDefault(playerOrNull);

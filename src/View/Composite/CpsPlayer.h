@@ -19,6 +19,7 @@ public:
     bool SetAppearance(AppearanceWord word, float* scale);
     void SetItem(CompositeId id, uint32_t dye, uint32_t itemFlags, uint32_t tint);
     void ClearItems();
+    void TakeItems(CICompositePlayer& replaced);
     void ShowComponents(uint32_t showBody, uint32_t hideBody, uint32_t showItems, uint32_t hideItems);
     void SetTeamOrGuildCape(uint32_t team, const GuildCape* guildCape);
     void ClearCape();

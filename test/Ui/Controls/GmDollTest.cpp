@@ -75,4 +75,14 @@ TEST_F(Dolls, ShowWhatTheirPresetsLookAt) {
     Expect("bbrrrgbrr");
 }
 
+TEST_F(Dolls, AppearInTheirArmourWhenTheSkeletonArrives) {
+    const FileName skeleton = FileIdToName(1350005);
+    const std::vector<uint8_t> bytes = FileLoad(skeleton);
+    FileArchiveRemoveId(nullptr, FileNameGetId(skeleton));
+    Add(kGmDollChest);
+    Expect("g");
+    FileSave(skeleton, bytes.data(), uint32_t(bytes.size()));
+    Expect("b");
+}
+
 }  // namespace

@@ -6,6 +6,7 @@
 #include "Engine/Controls/DlgMsg.h"
 #include "Engine/Sound/Sound.h"
 #include "Ui/Game/Agents/GmAgentWindows.h"
+#include "Ui/Game/Common/GmAgentDoll.h"
 #include "Ui/Game/Common/GmAgentStatus.h"
 #include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmCoreAction.h"
@@ -15,6 +16,7 @@
 #include "Ui/Game/Looks/GmLooksParts.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Widgets/UiDropMenu.h"
+#include "sample/pack/Model.h"
 #include "sample/pack/Sound.h"
 #include "test/Ui/Game/Windows.h"
 
@@ -24,8 +26,8 @@ constexpr AgentId kFoe = 20, kFriend = 21, kPet = 22;
 
 class Agents : public Windows {
 protected:
-    void AddHero(uint32_t hero, bool isActive = true) {
-        Say(115, {hero, 20, 3, 0});
+    void AddHero(uint32_t hero, bool isActive = true, uint32_t modelFile = 0) {
+        Say(115, {hero, 20, 3, 0, modelFile});
         world.AddNpc(100 + hero, home, InMap::kOwnSide, kCharHero);
         Say(56, {100 + hero, 10, 10});
         Say(184, {100 + hero, 3, 0, 0});
@@ -247,6 +249,29 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     Say(448, {1, InMap::kOwnPlayer, 300, 5, 20});
     EXPECT_FALSE(GmContextFindHero(17));
     EXPECT_EQ(UiGetChildren(roster).size(), 8u);
+}
+
+TEST_F(Agents, AHerosDollGetsItsFigureWhenTheFileArrives) {
+    constexpr uint32_t kHero = 5, kFigure = 9990;
+    static int s_requests;  // by the doll, for a new figure
+    Enter(kTown);
+    AddHero(kHero, true, kFigure);
+    const HFrame doll = FrameCreate(view, 0, 500, GmAgentDollProc);
+    FrameSetRect(doll, {300, 300}, {100, 150});
+    GmAgentDollSetAgent(doll, 100 + kHero);
+    FrameHandlerPush(
+        doll,
+        [](const FrameMsg& msg, void* data, void* result) {
+            if (msg.code == kFrChildNotify) s_requests += FrameData<FrNotify>(data).code == kGmDollFilesArrived;
+            return FrameDefaultProc(msg, data, result);
+        },
+        0);
+    Live(100);
+    EXPECT_EQ(s_requests, 0);
+    const std::string figure = ModelCompile("material m 31\nuse m\nbox 0 0 0 9 9 72\nsequence 1 1");
+    FileSave(FileIdToName(kFigure), figure.data(), uint32_t(figure.size()));
+    Live(100);
+    EXPECT_EQ(s_requests, 1);
 }
 
 TEST_F(Agents, ARosterFollowsTheCharacterToItsNewAgent) {

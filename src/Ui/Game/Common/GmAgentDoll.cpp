@@ -69,6 +69,7 @@ class AgentDoll : public UiWindow {
         if (notify.childId != kDoll) return;
         if (notify.code == kGmDollPressed) FrameNotifyParent(Frame(), kGmAgentDollPressed, notify.data);
         if (notify.code == kGmDollHovered) FrameNotifyParent(Frame(), kGmAgentDollHovered, notify.data);
+        if (notify.code == kGmDollFilesArrived) RefreshLook();
     }
     bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         *drag.result = Answer(drag);
