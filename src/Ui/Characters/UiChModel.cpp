@@ -4,6 +4,7 @@
 
 #include "Base/rtl/Random.h"
 #include "Engine/Archive/File.h"
+#include "Engine/Model/ModelArrival.h"
 #include "Ui/Characters/UiChSummary.h"
 #include "Ui/Controls/UiCharModel.h"
 
@@ -116,6 +117,13 @@ void UiChModel::Update(float seconds) {
     constexpr float kFadeRate = 4;
     ReleaseDrawnModels();
     if (!m_body.model) return;
+    if (ModelMissingFilesArrived(m_body.model)) {  // this body would stay invisible
+        const CpsCreated<HCompositePlayer> replaced = std::move(m_body);
+        SetAppearance(m_appearance);
+        for (uint32_t slot = 0; slot < kEquipSlots; ++slot)
+            if (m_items[slot]) SetItemSlot(m_items[slot], slot);
+        CpsTakeItems(m_body.composite, replaced.composite);
+    }
     if (m_alpha != m_wantedAlpha) {
         m_alpha += std::clamp(m_wantedAlpha - m_alpha, -kFadeRate * seconds, kFadeRate * seconds);
         ModelSetAlpha(m_body.model, uint8_t(MathRoundInt(m_alpha * 255)));

@@ -74,7 +74,7 @@ protected:
                         {item(0, 1, 900), {kPlate}},
                         {item(0), {kChest, kSkin}}};
         auto* lists = &data.lists[kCpsLists];
-        lists[kCpsSkeletons] = {1};
+        lists[kCpsSkeletons] = lists[kCpsSecondSkeletons] = {1};
         lists[kCpsMenFaces] = {2, 3};
         lists[kCpsMenHair] = {4};
         lists[kCpsBodyChests] = {5};
