@@ -222,9 +222,9 @@ void Doll::ChangeDisplay(const GmDollDisplayChange& change) {
 }
 
 void Doll::ApplyHeight() const {
-    constexpr float kUsualHeight = 72;
-    const float height = ModelGetBounds(m_model, kGmDollBodyBounds).top;
-    if (m_built && Has(kGmDollHasUsualHeight) && height > 0) ModelSetScale(m_model, kUsualHeight / height);
+    constexpr float kUsualHeight = 72, kLargestScale = 10000;  // ModelSetScale only accepts smaller ones
+    const float scale = kUsualHeight / ModelGetBounds(m_model, kGmDollBodyBounds).top;
+    if (m_built && Has(kGmDollHasUsualHeight) && scale > 0 && scale < kLargestScale) ModelSetScale(m_model, scale);
 }
 
 void Doll::ApplyParts() const {

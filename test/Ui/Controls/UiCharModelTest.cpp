@@ -1,4 +1,5 @@
 #include "Engine/Model/MdlRec.h"
+#include "Ui/Controls/GmDoll.h"
 #include "Ui/Controls/UiCharModel.h"
 #include "test/View/Composite/CpsFixture.h"
 
@@ -49,6 +50,15 @@ TEST_F(CharModel, HiddenHeadgearIsTakenOff) {
         UiCharModelSetItem(man.composite, man.model, items, {}, kEquipHead, flags);
         EXPECT_EQ(CpsGetEquipment(man.composite, kEquipHead), worn);
     }
+}
+
+TEST_F(CharModel, ADollKeepsItsSizeIfItsFileHasNoUsableHeight) {
+    FileArchiveRemoveId(nullptr, kSkeleton);
+    files.Put(kSkeleton, ModelCompile("skeleton 4\nbounds 14 0.001 0\nbone body 0 0 40\nsequence 1 1"));
+    FrameInitialize(device);
+    const HFrame doll = FrameCreate(kFrRoot, kGmDollHasUsualHeight, 1, GmDollProc);
+    GmDollSetArmour(doll, {kIdPlate});  // builds the figure
+    FrameShutdown();
 }
 
 }  // namespace
