@@ -46,15 +46,26 @@ CompassTerrain::CompassTerrain(const Source& source, Loader load)
       m_load(std::move(load)),
       m_wholeMap{0, 0, MathRoundInt((source.bounds.z - source.bounds.x) / kCompassGrid),
                  MathRoundInt((source.bounds.w - source.bounds.y) / kCompassGrid)},
-      m_picture(kImgDxt1, {kTextureSide, kTextureSide}, 1),
-      m_pattern(Load(FileIdToName(kArtCompassPattern))),
-      m_minimap(source.minimap ? Load(FileIdToName(source.minimap)) : ImgPicture()) {
+      m_picture(kImgDxt1, {kTextureSide, kTextureSide}, 1) {
     m_picture.ZeroPixels();
-    if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
+    LoadAll();
 }
 
-ImgPicture CompassTerrain::Load(const char16_t* fileName, bool logsConversion) const {
-    ImgPicture picture = fileName ? m_load(fileName) : ImgPicture();
+// Loads the pictures, and has the next update copy all texels from them.
+void CompassTerrain::LoadAll() {
+    m_missingFiles.clear();
+    m_pattern = Load(FileIdToName(kArtCompassPattern));
+    if (!std::has_single_bit(m_pattern.size.width) || !std::has_single_bit(m_pattern.size.height)) m_pattern = {};
+    m_minimap = m_source.minimap ? Load(FileIdToName(m_source.minimap)) : ImgPicture();
+    m_tiles = {};
+    m_loadedPart = {};
+}
+
+ImgPicture CompassTerrain::Load(const char16_t* fileName, bool logsConversion) {
+    if (!fileName) return {};
+    const uint32_t file = FileNameGetId(fileName);
+    if (!FileExists(file)) m_missingFiles.insert(file);
+    ImgPicture picture = m_load(fileName);
     if (!picture || picture.size.width % kBlockSide || picture.size.height % kBlockSide) return {};
     if (picture.format == kImgDxt1) return picture;
     if (logsConversion) LogPrintf(kLogNotice, "Converting world minimap texture to DXT1.\n");
@@ -93,6 +104,7 @@ bool CompassTerrain::Update(Vec2 center) {
     // The loaded part moves in steps, so that the picture doesn't change all the time. It is never wider than
     // kTextureSide.
     constexpr float kStep = 32, kReach = kCompassRange / kCompassGrid, kFarthest = 1e6f;
+    if (std::ranges::any_of(m_missingFiles, FileExists)) LoadAll();
     const Vec2 texel = ToTexture(center) * kTextureSide;
     if (!(CompassHypot(texel) < kFarthest)) return false;  // also if `center` isn't finite
     const auto down = [](float at) { return int32_t(std::floor((at - kReach) / kStep) * kStep); };

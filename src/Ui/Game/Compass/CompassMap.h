@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <set>
 
 #include "Const/ConstMission.h"
 #include "Engine/Image/Image.h"
@@ -39,7 +40,8 @@ private:
         uint32_t lastUse = 0;
         ImgPicture picture;
     };
-    ImgPicture Load(const char16_t* fileName, bool logsConversion = false) const;
+    void LoadAll();
+    ImgPicture Load(const char16_t* fileName, bool logsConversion = false);
     const ImgPicture& GetWorldMapTile(int32_t column, int32_t row);  // a part of the world map
     uint64_t GetBlockOfTexel(int32_t x, int32_t y);                  // the DXT1 block that holds a texel of the map
 
@@ -49,6 +51,7 @@ private:
     ImgPicture m_picture, m_pattern, m_minimap;
     std::array<Tile, 4> m_tiles;
     uint32_t m_updates = 0;
+    std::set<uint32_t> m_missingFiles;  // of the pictures
 };
 
 class CompassMap {

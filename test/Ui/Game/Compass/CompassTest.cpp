@@ -1,10 +1,11 @@
 #include <gtest/gtest.h>
 
-#include "Engine/Archive/File.h"
+#include "Const/Const.h"
 #include "Ui/Game/Compass/CompassAIControl.h"
 #include "Ui/Game/Compass/CompassMap.h"
 #include "Ui/Game/Compass/CompassMarker.h"
 #include "Ui/Game/Compass/CompassStrokes.h"
+#include "test/Engine/Model/ModelArchive.h"
 
 namespace {
 
@@ -42,19 +43,20 @@ TEST(CompassButtons, HangBelowTheDisc) {
 // Each block of the map's picture is its own number, so that the test sees which one was copied. The blocks of the
 // pattern around the map are kPattern.
 struct Terrain : testing::Test {
-    static constexpr uint32_t kMinimap = 5000, kBlocks = 48;
+    static constexpr uint32_t kMinimap = 5000, kWorldMapTile = 5001, kBlocks = 48, kTileBlocks = 128;
     static constexpr uint64_t kPattern = 7777;
 
     static ImgPicture Load(const char16_t* name) {
-        const bool isMap = std::u16string_view(name) == std::u16string_view(FileIdToName(kMinimap));
-        const uint32_t blocks = isMap ? kBlocks : 1;
+        const uint32_t file = FileNameGetId(name);
+        const uint32_t blocks = file == kMinimap ? kBlocks : file == kWorldMapTile ? kTileBlocks : 1;
         ImgPicture picture(kImgDxt1, {4 * blocks, 4 * blocks}, 1);
-        for (uint32_t i = 0; i < blocks * blocks; ++i) Blocks(picture)[i] = isMap ? i : kPattern;
+        for (uint32_t i = 0; i < blocks * blocks; ++i) Blocks(picture)[i] = blocks > 1 ? i : kPattern;
         return picture;
     }
     static uint64_t* Blocks(const ImgView& picture) { return reinterpret_cast<uint64_t*>(picture.levels[0]); }
     uint64_t At(int32_t x, int32_t y) const { return Blocks(terrain.GetPicture())[(y & 127) / 4 * 32 + (x & 127) / 4]; }
 
+    ModelArchive files;
     CompassTerrain terrain{{{-9216, -9216, 9216, 9216}, kMinimap}, Load};
 };
 
@@ -70,6 +72,22 @@ TEST_F(Terrain, IsRenewedOnlyWhenThePlayerLeavesItsWindow) {
     EXPECT_EQ(At(60, 4), kBlocks + 15);  // this block is kept from the old window
     EXPECT_EQ(At(-4, 4), kPattern);
     EXPECT_EQ(At(4, -64), kPattern);
+}
+
+TEST_F(Terrain, ShowsPicturesWhoseFilesArriveLate) {
+    ConstLoadTable(ConstFile::kWorldMap, "world\tlevel\tcolumn\trow\tfile\n0\t0\t0\t0\t5001\n");
+    const auto loadIfHere = [](const char16_t* name) {
+        return FileExists(FileNameGetId(name)) ? Load(name) : ImgPicture();
+    };
+    for (const auto& [file, blocksPerRow] : {std::pair{kMinimap, kBlocks}, {kWorldMapTile, kTileBlocks}}) {
+        const uint32_t minimap = file == kMinimap ? kMinimap : 0;
+        terrain = {{.bounds = {-9216, -9216, 9216, 9216}, .minimap = minimap, .onWorld = {0, 0, 192, 192}}, loadIfHere};
+        EXPECT_TRUE(terrain.Update({1000, 2000}));
+        EXPECT_FALSE(terrain.Update({1000, 2000}));
+        files.Put(file, "has arrived");
+        EXPECT_TRUE(terrain.Update({1000, 2000}));
+        EXPECT_EQ(At(156, 8), 2 * blocksPerRow + 39);
+    }
 }
 
 struct Strokes : testing::Test {
