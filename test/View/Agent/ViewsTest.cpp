@@ -236,6 +236,22 @@ TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance)
     EXPECT_EQ(std::pair(wolf.motion.State(), wolf.motion.SequenceId()), std::pair(CharState::kGestureLoop, kDance));
 }
 
+TEST_F(AgentsInView, ARemovedObjectStaysUntilItsOwnParticlesAreGone) {
+    constexpr uint32_t kSmoke = 71;
+    files.Put(kSmoke, ModelCompile("material a 1\nparticles a size 1 life 1 1\n"
+                                   "emitter sphere root 0 0 0 every 0.05 radius 0 1"));
+    AvCharView& wolf = AddFighter(10, {100, 0});
+    for (int i = 0; i < 2; ++i) {
+        wolf.attachments.AttachIfMissing(CharAttachment::kAura, kSmoke);
+        Watch(0.6f);
+        wolf.attachments.Remove(CharAttachment::kAura);
+    }
+    Watch(0.6f);  // now the first one is gone
+    EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kAura));
+    Watch(0.6f);
+    EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kAura));
+}
+
 TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOpenOrGone) {
     auto drop = [&](AgentId agent, AgentId holder) {
         Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
