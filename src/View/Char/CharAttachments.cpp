@@ -194,11 +194,13 @@ void CharEffectModels::Create(const CharEffectModel& effect) {
     if (effect.role == CharEffectModel::Role::kDancePartner) AvGhostRelease(std::exchange(m_dancePartner, ghost));
 }
 
-// Attaches the effect to the character. Returns false if the effect's file asks for no link point.
+// Attaches the effect to the character, or leaves it out if nothing is drawn. Returns false if the effect's file asks
+// for no link point.
 bool CharEffectModels::AttachToBody(HModel model, const CharEffectModel& effect, uint32_t flags) {
     constexpr uint32_t kBothHandsPoint = 0x1D0CF4FE, kLinkFlags = kModelLinkUntilDone | kModelLinkOwnAlpha;
     const uint32_t point = ModelGetAttachKey(model);
     if (!point) return false;
+    if (!AvWorldIsDrawn()) return true;
     ModelAttach(m_view.Model(), point == kBothHandsPoint ? kCpsLinkLeftHand : point, model, kLinkFlags);
     if (point == kBothHandsPoint) {
         const Owned second(AvCreateEffectModel(effect.file, m_view.Position(), flags));

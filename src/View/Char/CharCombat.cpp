@@ -169,7 +169,7 @@ Owned<HModel> CharCombat::WeaponOrBodyModel() const {
 }
 
 void CharCombat::DrawStreak(uint32_t kind, float seconds) {
-    if (kind && kind < kConstStreaks && seconds > 0 && m_view.Alpha() && m_view.Has(kAvIsDrawn))
+    if (kind && kind < kConstStreaks && seconds > 0 && m_view.Alpha() && m_view.Has(kAvIsDrawn) && AvWorldIsDrawn())
         AvStreakCreate(kind, WeaponOrBodyModel(), seconds);
 }
 

@@ -5,6 +5,7 @@
 #include "Engine/Map/Map.h"
 #include "View/Marks/AvStreak.h"
 #include "View/Stage/AvContext.h"
+#include "View/Stage/AvManager.h"
 #include "View/Stage/AvSound.h"
 
 namespace {
@@ -84,7 +85,7 @@ bool AvProjLaunch(const AvProjectile& projectile) {
     const float seconds = projectile.seconds;
     const float distance = Vec2Length(FlatWay(start, target));
     const bool isInRange = distance >= kShortest && distance <= kAvViewDistance;
-    if (!(seconds > 0) || !isInRange || !AvPreloadModelFile(projectile.file)) return false;
+    if (!AvWorldIsDrawn() || !(seconds > 0) || !isInRange || !AvPreloadModelFile(projectile.file)) return false;
 
     const std::optional<AvArc> arc =
         AvProjSolveArc(start, target, seconds, MapQueryTerrainLine({start.x, start.y}, {target.x, target.y}));

@@ -11,8 +11,8 @@ struct AvProjectile {
     uint32_t streak = 0;  // a row of ConstStreakGet
     bool fliesBackwards = false;
 };
-// Returns false if no projectile is launched: the target is too near or too far, the file isn't ready, or no arc leads
-// there.
+// Returns false if no projectile is launched: the target is too near or too far, the file isn't ready, no arc leads
+// there, or nothing is drawn.
 bool AvProjLaunch(const AvProjectile& projectile);
 void AvProjDraw(std::vector<HGrModel>& models, float seconds);
 size_t AvProjCount();

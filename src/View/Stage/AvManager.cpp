@@ -18,6 +18,7 @@ struct Stage {
     std::vector<AvAgentView*> visible[2];  // in sight, and mirrored in the water; empty outside FindVisible
     std::vector<HGrModel> drawn;           // the handles are duplicates, to be closed before the next draw
     std::vector<Owned<HModel>> toClose;
+    uint32_t updatesSinceDraw = 0;
 
     AgentId controlled = 0;
     uint32_t followedMarker = 0;
@@ -75,6 +76,7 @@ void AvManagerShutdown() {
 bool AvIsStarted() { return s_stage.partition.has_value(); }
 
 void AvManagerUpdate(float seconds) {
+    ++s_stage.updatesSinceDraw;
     s_stage.toClose.clear();
     AvForEachView([=](AvAgentView& view) {
         view.Update(seconds);
@@ -84,6 +86,7 @@ void AvManagerUpdate(float seconds) {
 
 void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(std::vector<HGrModel>& drawn)) {
     std::vector<HGrModel>& drawn = s_stage.drawn;
+    s_stage.updatesSinceDraw = 0;
     ClearDrawList();
     FindVisible();
     for (bool drawsCharacters : {true, false})
@@ -101,6 +104,8 @@ void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(st
     for (HGrModel& model : drawn) model = HandleDuplicate(model);
     models.insert(models.end(), drawn.begin(), drawn.end());
 }
+
+bool AvWorldIsDrawn() { return s_stage.updatesSinceDraw <= 1; }
 
 std::span<const HGrModel> AvGetDrawnModels(const AvAgentView& view) {
     return std::span(s_stage.drawn).subspan(view.frame.firstModel, view.frame.modelCount);

@@ -12,6 +12,9 @@ void AvManagerUpdate(float seconds);
 // Appends the models of all views to `models`. `more` may append other models. All these models stay alive until the
 // next draw.
 void AvManagerDraw(std::vector<HGrModel>& models, float seconds, void (*more)(std::vector<HGrModel>& drawn));
+// Returns false while the window is minimized. What ends only by being drawn mustn't begin then: it would gather, and
+// the player would see and hear all of it at once after coming back.
+bool AvWorldIsDrawn();
 
 AvAgentView& AvAddView(std::unique_ptr<AvAgentView> view);  // the agent must not have a view yet
 void AvDestroyView(AvAgentView& view);

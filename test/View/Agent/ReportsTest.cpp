@@ -136,6 +136,37 @@ TEST_F(Reports, ATrapsBurstShowsWhereAndWhenItsShotLands) {
     EXPECT_NEAR(FramesUntil([] { return AvGhostCount() == 1; }), 17, 1);
 }
 
+// While the window is minimized, the views are updated, but not drawn.
+TEST_F(Reports, NothingGathersInAMinimizedWindow) {
+    constexpr uint32_t kFlames = 71, kFlamesEffect = 4;
+    files.Put(kFlames, ModelCompile("attach 0x8EBF\n" + std::string(kFigure) + "sequence 0 1"));
+    ConstLoadTable(ConstFile::kEffects, "row\tfile\n2\t4\n4\t71\n");
+    ConstLoadTable(ConstFile::kStreaks, "row\tsegments\tfade\talpha\n1\t64\t0.3\t120\n");
+    Equip(kWolf, kEquipMainHand, kArrow, kItemTypeAxe);
+    Frame();
+    auto countAttached = [&] { return ModelGet(wolf.Model()).links[0].children.size(); };
+    const size_t before = countAttached();
+    auto fight = [&](uint32_t shot) {
+        Blow(kWolf, kOwn);
+        Say(160, {21, kWolf, kFlamesEffect});
+        Say(165, {kWolf, -400.f, 0.f, 0, 0.5f, uint32_t(kArrowEffect), shot, 0});
+        Say(168, {kWolf, shot, 0});
+    };
+
+    for (uint32_t shot = 1; shot <= 3; ++shot) {
+        fight(shot);
+        for (int i = 0; i < 60; ++i) Update();
+    }
+    EXPECT_EQ(countAttached(), before);
+    EXPECT_EQ(AvProjCount(), 0u);
+    EXPECT_EQ(AvStreakCount(), 0u);
+
+    Frame();
+    fight(4);
+    EXPECT_NE(FramesUntil([&] { return countAttached() > before; }), -1);
+    EXPECT_NE(FramesUntil([&] { return AvProjCount() > 0; }), -1);
+}
+
 TEST_F(Reports, EffectsWithoutAFileAreLeftOut) {
     Say(160, {11, kWolf, 0});
     Say(160, {21, kWolf, uint32_t(kMissingEffect)});
