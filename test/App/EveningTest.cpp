@@ -155,7 +155,8 @@ TEST_F(Evening, SurvivesBrokenFiles) {
         Player ada(servers, "player", "Ada Lovelock");
         const auto end = Clock::now() + kLongest;  // limits the test: with some files broken, no map can be loaded
         for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {
-            ada.Use(Keys("quellmark") + " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
+            ada.Use("key ctrl+a" + Keys("quellmark") +
+                    " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
             if (!IsRunning(ada)) ada.Start();
         }
         End(ada);
@@ -168,7 +169,7 @@ TEST_F(Evening, SurvivesPowerCuts) {
     Player ada(servers, "player", "Ada Lovelock");
     do {
         const auto end = Clock::now() + std::chrono::milliseconds(chance.Below(12'000));
-        while (Clock::now() < end) ada.Use(Keys("quellmark") + " key Return w sleep 0.3");
+        while (Clock::now() < end) ada.Use("key ctrl+a" + Keys("quellmark") + " key Return w sleep 0.3");
         kill(ada.Process(), SIGKILL);
         Computer::Wait(ada.Process());
         ada.Start();

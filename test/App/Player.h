@@ -67,15 +67,18 @@ public:
         // on a busy machine they could lead far away.
         Do("key Escape", "sends 75");
     }
+    // Tries again if the server doesn't hear the line. On a busy machine, the chat can open too late for the first
+    // letters.
     void Say(const std::string& line) {
-        Use("key Return sleep 0.5");
-        std::istringstream words(line);
-        for (std::string word; words >> word;) {
-            Use("type " + word);
-            if (!words.eof()) Use("key space");
-        }
-        Use("key Return");
-        m_servers.WaitFor(m_character + " sends 103");
+        Until(m_servers, (m_character + " sends 103").c_str(), [&] {
+            Use("key Escape sleep 0.2 key Return sleep 0.5");
+            std::istringstream words(line);
+            for (std::string word; words >> word;) {
+                Use("type " + word);
+                if (!words.eof()) Use("key space");
+            }
+            Use("key Return");
+        });
     }
     void Travel(int map) {
         Until(m_servers, (m_character + " has left").c_str(), [&] {

@@ -155,8 +155,9 @@ TEST_F(Road, HasTheKeysAndSkillsThatThePlayerChose) {
         ada.Say("Done");
         EXPECT_EQ(servers.log.find("sends 65", before), std::string::npos) << "login " << login;
     }
-    ada.Use("key k sleep 2");  // opens the window of skills, from which she drags one to a free slot of her bar
-    ada.Do(Drag(kHelpingHand, kFreeSlot), "sends 95");
+    // Opens the window of skills, and drags one from there to a free slot of her bar. The key is pressed for each try,
+    // because it can get lost on a busy machine.
+    ada.Do("key k sleep 2 " + Drag(kHelpingHand, kFreeSlot), "sends 95");
     ada.GoHome();
 }
 
