@@ -3,9 +3,8 @@
 using namespace GameMessages;
 
 // Tells the client which upgrade the item has. The player can take it off, or replace it.
-void Workshop::BeginWorkOn(News window, uint32_t owner, uint32_t id) {
-    m_item = id;
-    const Item* item = m_player.Get<Bags>().Find(m_item);
+void Workshop::OfferWorkOn(News window, uint32_t owner, uint32_t id) const {
+    const Item* item = m_player.Get<Bags>().Find(id);
     if (!item) return;
     Bytes offer = Message(window).U16(owner).U32(id);
     if (!item->upgrade) return Send(offer.U16(0));
@@ -16,10 +15,10 @@ void Workshop::BeginWorkOn(News window, uint32_t owner, uint32_t id) {
 
 void Workshop::SalvageMaterials() {
     Bags& bags = m_player.Get<Bags>();
-    const Item* item = bags.Find(m_item);
+    const Item* item = bags.Find(m_salvaged);
     const Item won = item ? Item::Make(item->kind->SalvagedMaterial(), 3) : Item();
     if (!won || !bags.HasRoomFor(won)) return Send(Message(kSalvageClosed));
-    bags.Take(m_item, 1);
+    bags.Take(m_salvaged, 1);
     bags.Give(won);
     ++m_unfinishedSalvages;
     Send(Message(kSalvagedMaterials));
@@ -27,13 +26,13 @@ void Workshop::SalvageMaterials() {
 
 void Workshop::SalvageUpgrade() {
     Bags& bags = m_player.Get<Bags>();
-    const Item* item = bags.Find(m_item);
+    const Item* item = bags.Find(m_salvaged);
     if (!item || !item->upgrade || !bags.FreeSlots()) return Send(Message(kSalvageClosed));
     const Item won = Item::Make(item->upgrade->key);
     if (MakeRandom() % 2)
-        bags.Take(m_item, 1);
+        bags.Take(m_salvaged, 1);
     else
-        bags.SetUpgrade(m_item, nullptr);
+        bags.SetUpgrade(m_salvaged, nullptr);
     bags.Give(won);
     ++m_unfinishedSalvages;
     Send(Message(kSalvagedUpgrade).U8(0));
@@ -41,9 +40,9 @@ void Workshop::SalvageUpgrade() {
 
 void Workshop::Upgrade() {
     Bags& bags = m_player.Get<Bags>();
-    const Item *item = bags.Find(m_item), *upgrade = bags.Find(m_upgrade);
+    const Item *item = bags.Find(m_upgraded), *upgrade = bags.Find(m_upgrade);
     if (item && upgrade && item->kind->Slot() == kMainHand && upgrade->kind->type == kTypeUpgrade)
-        bags.SetUpgrade(m_item, bags.Take(m_upgrade, 1).kind);
+        bags.SetUpgrade(m_upgraded, bags.Take(m_upgrade, 1).kind);
     Send(Message(kUpgradeClosed));
 }
 
@@ -75,7 +74,9 @@ void Workshop::OnMessage(const ClientMessage& message) {
         case kPutInBook: return SetBookPage(message.Number(0), message.Number(2), message.Number(1));
         case kTakeFromBook: return SetBookPage(message.Number(0), message.Number(1), 0);
         case kUseItemOn: return m_player.Get<Bags>().SetIdentified(message.Number(1));
-        case kSalvage: return BeginWorkOn(kSalvageOffered, message.Number(0), message.Number(2));
+        case kSalvage:
+            m_salvaged = message.Number(2);
+            return OfferWorkOn(kSalvageOffered, message.Number(0), m_salvaged);
         case kFinishSalvage:
             // The client also ends every successful salvage with this message. Otherwise, it means that the player
             // agrees to salvage an unidentified item.
@@ -84,9 +85,11 @@ void Workshop::OnMessage(const ClientMessage& message) {
             return;
         case kSalvageMaterials: return SalvageMaterials();
         case kSalvageUpgrade: return SalvageUpgrade();
-        case kUpgrade: return BeginWorkOn(kUpgradeOffered, message.Number(0), message.Number(1));
+        case kUpgrade:
+            m_upgraded = message.Number(1);
+            return OfferWorkOn(kUpgradeOffered, message.Number(0), m_upgraded);
         case kApplyUpgrade: {  // the player only has to confirm if another upgrade would be lost
-            const Item* item = m_player.Get<Bags>().Find(m_item);
+            const Item* item = m_player.Get<Bags>().Find(m_upgraded);
             m_upgrade = message.Number(1);
             if (!item || !item->upgrade) return Upgrade();
             return Send(Message(kUpgradeToConfirm).U8(message.Number(0)).U32(m_upgrade));

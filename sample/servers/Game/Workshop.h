@@ -9,14 +9,17 @@ public:
     void OnMessage(const ClientMessage& message) override;
 
 private:
-    void BeginWorkOn(GameMessages::News window, uint32_t owner, uint32_t item);  // `window`: the message that opens it
+    // `window`: the message that opens it
+    void OfferWorkOn(GameMessages::News window, uint32_t owner, uint32_t item) const;
     // Puts an item into a book as one of its pages. Item 0 takes the page out.
     void SetBookPage(uint32_t book, uint32_t page, uint32_t item);
     void SalvageMaterials();
     void SalvageUpgrade();  // may destroy the weapon
     void Upgrade();
 
-    uint32_t m_item = 0;                // the item that the player salvages or upgrades
-    uint32_t m_upgrade = 0;             // the new upgrade for it
+    // The items that the player has begun to work on. The later requests don't name them, and on a slow line, those of
+    // a salvage and of an upgrade can overlap.
+    uint32_t m_salvaged = 0, m_upgraded = 0;
+    uint32_t m_upgrade = 0;             // the new upgrade for m_upgraded
     uint32_t m_unfinishedSalvages = 0;  // successful ones that the client hasn't ended yet
 };

@@ -202,6 +202,21 @@ TEST(Workshop, TakesTheEndOfASalvageForNoConfirmation) {
     EXPECT_TRUE(ada.Get<Bags>().Find(wand.id));
 }
 
+TEST(Workshop, KeepsASalvageAndAnUpgradeApart) {
+    LocalServer server(2);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    Bags& bags = ada.Get<Bags>();
+    const Item axe = Item::Make("axe"), sword = Item::Make("sword"), hilt = Item::Make("hilt");
+    for (const Item& item : {axe, sword, hilt}) bags.Give(item);
+    ada.Ask(Message(kUpgrade).U16(1).U32(sword.id));
+    ada.Ask(Message(kSalvage).U16(1).U32(0).U32(axe.id));
+    ada.Ask(Message(kApplyUpgrade).U8(0).U32(hilt.id));
+    ada.Ask(Message(kSalvageMaterials));
+    EXPECT_FALSE(bags.Find(axe.id));
+    ASSERT_TRUE(bags.Find(sword.id));
+    EXPECT_TRUE(bags.Find(sword.id)->upgrade);
+}
+
 TEST(Workshop, PutsAHiltOnASwordAndAsksBeforeItReplacesOne) {
     constexpr TextId kSturdy = 98703, kKeen = 98701;
     constexpr uint32_t kHilt = 11;
