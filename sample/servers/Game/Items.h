@@ -63,6 +63,7 @@ enum ItemLine : uint32_t {
 struct Item {
     static Item Make(std::string_view key, uint32_t quantity = 1);  // with a new id
     explicit operator bool() const { return id != 0; }
+    bool operator==(const Item&) const = default;
     Bytes Describe() const;
     struct Numbers {  // the two numbers in a line of the description; in a range, `argument` is the higher one
         uint32_t argument = 0, low = 0;

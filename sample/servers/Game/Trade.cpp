@@ -38,9 +38,19 @@ void Trade::Cancel() {
     ForgetPartnersAndOffers();
 }
 
+std::vector<Item> Trade::OfferedItems() const {
+    std::vector<Item> items;
+    for (auto [id, quantity] : m_offer.items) {
+        const Item* item = m_player.Get<Bags>().Find(id);
+        if (item && item->quantity >= quantity) items.emplace_back(*item).quantity = quantity;
+    }
+    return items;
+}
+
 void Trade::Submit(uint32_t gold) {
     m_offer.gold = gold;
     m_offer.isSubmitted = true;
+    m_offer.shown = OfferedItems();
     for (auto [id, quantity] : m_offer.items) {
         if (const Item* item = m_player.Get<Bags>().Find(id)) {
             m_partner->Send(item->Describe());
@@ -56,23 +66,16 @@ void Trade::Retract() {
 }
 
 bool Trade::StillHasOffer() const {
-    const Bags& bags = m_player.Get<Bags>();
-    return m_offer.gold <= bags.Gold() && std::ranges::all_of(m_offer.items, [&](const auto& offered) {
-               return bags.Find(offered.first) && bags.Find(offered.first)->quantity >= offered.second;
-           });
+    const std::vector<Item> items = OfferedItems();
+    const bool areAsShown = !m_offer.isSubmitted || items == m_offer.shown;
+    return m_offer.gold <= m_player.Get<Bags>().Gold() && items.size() == m_offer.items.size() && areAsShown;
 }
 
 // Whether the partner's items fit into the player's bags after the player's own offer has left the bags. If not, both
 // players are told why.
 bool Trade::CheckRoomForPartnersItems() const {
     constexpr uint32_t kYourBagsAreFull = 100254, kBagsAreFull = 100298;
-    std::vector<Item> coming;
-    for (auto [id, quantity] : m_partner->m_offer.items) {
-        Item item = *m_partner->m_player.Get<Bags>().Find(id);  // still there: StillHasOffer was asked first
-        item.quantity = quantity;
-        coming.push_back(item);
-    }
-    if (m_player.Get<Bags>().HasRoomFor(coming, m_offer.items)) return true;
+    if (m_player.Get<Bags>().HasRoomFor(m_partner->OfferedItems(), m_offer.items)) return true;
     Notify(m_player, EncodeText(kYourBagsAreFull));
     Notify(m_partner->m_player, EncodeText(kBagsAreFull, m_player.character.name));
     return false;
@@ -130,7 +133,8 @@ void Trade::OnMessage(const ClientMessage& message) {
     if (message.id == kAskForTrade) return Open(message.Number(0));
     const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;  // these are 1 to 7
     if (!isAboutTrade || !m_partner) return;
-    // Both players must still have what they offer: one of them may have eaten the bread, for example.
+    // Both players must still have what they offer: one of them may have eaten the bread, for example, or taken the
+    // hilt off the sword.
     if (message.id == kAcceptOffer && !(StillHasOffer() && m_partner->StillHasOffer())) {
         Cancel();
         return m_player.Answer(MakeResult(kEnded));

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "sample/servers/Common/World.h"
+#include "sample/servers/Game/Items.h"
 
 class Trade : public GameService {
 public:
@@ -12,12 +13,14 @@ public:
 private:
     struct Offer {
         std::map<uint32_t, uint32_t> items;  // quantities, by item
+        std::vector<Item> shown;             // the items as the partner has last seen them
         uint32_t gold = 0;
         bool isSubmitted = false, isAccepted = false;
     };
 
     void Open(uint32_t agent);
     bool Grant(const ClientMessage& request);  // returns false if it refuses the request
+    std::vector<Item> OfferedItems() const;    // those that the player still has
     void Submit(uint32_t gold);
     void Retract();
     bool StillHasOffer() const;

@@ -162,4 +162,20 @@ TEST_F(SampleItems, ATradeCanEndAtAnyStageWithoutLoss) {
     EXPECT_EQ(completed.count, 0u);
 }
 
+// Players can use tools on an item while they offer it, for example to keep its hilt.
+TEST(SampleTrade, EndsIfAnItemHasChangedSinceThePartnerSawIt) {
+    LocalServer server(2);
+    LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &jory = server.Join(u"Jory Fenn");
+    const Item sword = Item::Make("keen-sword");
+    jory.Get<Bags>().Give(sword);
+    jory.Ask(Message(kAskForTrade).U32(ada.number));
+    jory.Ask(Message(kOfferItem).U32(sword.id).U8(1));
+    jory.Ask(Message(kSubmitOffer).U32(0));
+    ada.Ask(Message(kSubmitOffer).U32(500));
+    ada.Ask(Message(kAcceptOffer));
+    jory.Get<Bags>().SetUpgrade(sword.id, nullptr);
+    jory.Ask(Message(kAcceptOffer));
+    EXPECT_EQ(ada.Get<Bags>().Gold(), 1500u);
+}
+
 }  // namespace
