@@ -62,6 +62,7 @@ void Trade::Submit(uint32_t gold) {
 
 void Trade::Retract() {
     m_offer.isSubmitted = m_offer.isAccepted = m_partner->m_offer.isAccepted = false;
+    m_offer.retractedAt = ServerNow();
     m_partner->Send(Message(kPartnerRetracted));
 }
 
@@ -106,6 +107,9 @@ bool Trade::Grant(const ClientMessage& request) {
         case kUnacceptOffer: Retract(); return true;  // players who no longer accept take their own offer back, too
         case kAcceptOffer: {
             if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted) return false;
+            // On a slow line, the player may have accepted an earlier offer, before learning that it was retracted.
+            const bool hasSeenChange = ServerNow() - m_partner->m_offer.retractedAt >= m_player.pingMs;
+            if (!hasSeenChange) return false;
             const bool isRoom = CheckRoomForPartnersItems() && m_partner->CheckRoomForPartnersItems();
             if (!isRoom) return false;
             m_partner->Send(Message(kPartnerAccepted));

@@ -16,6 +16,7 @@ private:
         std::vector<Item> shown;             // the items as the partner has last seen them
         uint32_t gold = 0;
         bool isSubmitted = false, isAccepted = false;
+        uint32_t retractedAt = 0;  // the last time, in ms; 0: never
     };
 
     void Open(uint32_t agent);

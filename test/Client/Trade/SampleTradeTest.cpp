@@ -162,6 +162,28 @@ TEST_F(SampleItems, ATradeCanEndAtAnyStageWithoutLoss) {
     EXPECT_EQ(completed.count, 0u);
 }
 
+// The partner may have changed the offer while the player's request was on its way.
+TEST(SampleTrade, LetsNobodyAcceptAChangedOfferBeforeSeeingIt) {
+    constexpr uint32_t kPingMs = 300;
+    LocalServer server(2);
+    LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &jory = server.Join(u"Jory Fenn");
+    ada.pingMs = kPingMs;
+    jory.Ask(Message(kAskForTrade).U32(ada.number));
+    ada.Ask(Message(kSubmitOffer).U32(500));
+    jory.Ask(Message(kSubmitOffer).U32(400));
+    ada.Ask(Message(kAcceptOffer));
+    EXPECT_TRUE(jory.CountTold(Message(kPartnerAccepted))) << "the first offer can be accepted at once";
+    jory.Ask(Message(kRetractOffer));
+    jory.Ask(Message(kSubmitOffer).U32(1));
+    jory.Ask(Message(kAcceptOffer));
+    ServerAddToClock(kPingMs - 1);
+    ada.Ask(Message(kAcceptOffer));
+    EXPECT_EQ(ada.Get<Bags>().Gold(), 1500u);
+    ServerAddToClock(1);
+    ada.Ask(Message(kAcceptOffer));
+    EXPECT_EQ(ada.Get<Bags>().Gold(), 1001u);
+}
+
 // Players can use tools on an item while they offer it, for example to keep its hilt.
 TEST(SampleTrade, EndsIfAnItemHasChangedSinceThePartnerSawIt) {
     LocalServer server(2);
