@@ -222,7 +222,8 @@ TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
 }
 
 TEST_F(GcAccount, ChangesItsCharacters) {
-    QmServers servers({WriteAccounts()});
+    constexpr uint32_t kRenames = 89;
+    QmServers servers({WriteAccounts("renames = 2\n")});
     Start(servers);
     ASSERT_EQ(LogIn(), 0u);
     const char16_t* name = u"Ana Lys";
@@ -240,13 +241,17 @@ TEST_F(GcAccount, ChangesItsCharacters) {
     EXPECT_EQ(std::u16string(info.name), u"Eva Lys");
     GcGetCharacterInfo(1, info);
     EXPECT_EQ(info.status, kGcCharacterDeleted);
-    GcRenameCharacter(u"Eva Lys", u"Bero Lys");
-    EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterRenamed).result, 0u);
+    for (uint32_t result : {uint32_t(kGcCancelled), 0u}) {  // the player doesn't want to wait, but then tries again
+        GcPaidRenameCharacter(u"Eva Lys", u"Bero Lys");
+        if (result) GcCancelPending(GcRequest::kRenameCharacter);
+        EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterPaidRename).result, result);
+    }
     Stop();
     Start(servers);
     ASSERT_EQ(LogIn(), 0u);
     EXPECT_TRUE(GcFindCharacter(u"Bero Lys", info));
     EXPECT_FALSE(GcGetCharacterInfo(1, info));
+    EXPECT_EQ(GcGetAccountFeature(kRenames), 1u) << "one name costs only one of the paid changes";
 }
 
 TEST_F(GcAccount, RemembersFriends) {
