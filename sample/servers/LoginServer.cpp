@@ -282,8 +282,13 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
 
 void LoginSession::ChangePassword(const ClientMessage& message) {
     const uint32_t sequence = message.Number(0);
-    if (!IsProven(message, m_account->password)) return SendResult(sequence, kWrongPassword);
     const std::u16string newName = message.id == kRenameAccount ? message.Text(4) : u"";  // empty: keeps its name
+    // Players who have cancelled a slow request may repeat it. If the account has its new name by then, the proof is
+    // outdated, but the new digest is right.
+    const bool isRepeated =
+        IsSameName(newName, m_account->name) && std::ranges::equal(message.Bytes(3), m_account->password);
+    if (isRepeated) return SendResult(sequence, 0);
+    if (!IsProven(message, m_account->password)) return SendResult(sequence, kWrongPassword);
     if (!newName.empty() && (!CanStoreName(newName) || m_world.accounts.Find(newName)))
         return SendResult(sequence, kAccountExists);
     // A confirmed account keeps its name until the player answers a mail, which these servers never send.

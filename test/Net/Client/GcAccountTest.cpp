@@ -55,6 +55,9 @@ TEST_F(GcAccount, OnlyAnUnconfirmedAccountGetsItsNewNameAtOnce) {
         Start(servers);
         ASSERT_EQ(LogIn(), 0u);
         GcChangeAccountName(u"Other", u"abc");
+        GcCancelPending(GcRequest::kChangeAccountName);  // the player doesn't want to wait, but then tries again
+        EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, kGcCancelled);
+        GcChangeAccountName(u"Other", u"abc");
         EXPECT_EQ(Await<GcAccountNameResult>(GcPosted::kAccountName).result, 0u);
         GcLoginStart({});
         auto login = Await<GcLoginResult>(GcPosted::kLogin);
