@@ -254,6 +254,8 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
     // After a rename on another computer, the client may show the character under both names. Players who delete the
     // former one don't want to lose the character.
     const bool hasThisName = character && IsSameName(character->name, message.Text(1));
+    // A character that is deleted already only has to leave the client's list.
+    if (!character && message.id == kDeleteCharacter) return SendResult(message.Number(0), 0);
     if (!character || (message.id == kDeleteCharacter && !hasThisName))
         return SendResult(message.Number(0), kNoSuchCharacter);
     if (message.id == kDeleteCharacter) {

@@ -237,8 +237,10 @@ TEST_F(GcAccount, ChangesItsCharacters) {
     GcDeleteCharacter(u"Ana Lys");
     EXPECT_NE(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u) << "this was Eva's name";
     GcSelectCharacter(u"Bero Lys");
-    GcDeleteCharacter(u"Bero Lys");
-    EXPECT_EQ(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u);
+    for (int time = 0; time < 2; ++time) {  // again, as if the player had cancelled the first request
+        GcDeleteCharacter(u"Bero Lys");
+        EXPECT_EQ(Await<GcDeleteResult>(GcPosted::kCharacterDeleted).result, 0u);
+    }
     GcCharacterInfo info;
     GcGetCharacterInfo(0, info);
     EXPECT_EQ(std::u16string(info.name), u"Eva Lys");
