@@ -45,8 +45,8 @@ void OnTicket(const GcTicket& ticket) {
     MsCliContext& context = MsCliState::Get();
     MsTravel& travel = context.visit.travel;
     travel.waitsForTicket = false;
-    // The ticket may have arrived just before the player cancelled the journey.
-    const bool isCancelled = std::exchange(travel.hasCancelledTicket, false);
+    // The ticket may have arrived just before the player cancelled the journey, or after a server began another one.
+    const bool isCancelled = std::exchange(travel.hasCancelledTicket, false) || travel.waitsForConnection;
     const MsTicketRequest request = context.request;
     const bool hadDestination = request.shape == MsTicketRequest::kToSomebody || request.ticket.mapId;
     uint32_t result = isCancelled ? uint32_t(kGcCancelled) : ticket.result;

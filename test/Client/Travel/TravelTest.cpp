@@ -266,6 +266,17 @@ TEST_F(Travel, DoesntBeginIfThePlayerCancelsItWhileTheTicketArrives) {
     EXPECT_TRUE(connecting.records.empty());
 }
 
+// For example, a player stops watching a match in the moment in which it ends, and its server sends everybody back.
+TEST_F(Travel, GoesOnIfATicketForAnotherJourneyArrivesLate) {
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    Say(u"/travel 2");
+    ASSERT_TRUE(WaitUntil(MsCliIsTravelPending));
+    GcPostEvent(GcPosted::kTicket, GcTicket{.mapId = kTown});
+    ExpectToArriveIn(kField);
+}
+
 TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
     Begin();
     GcRenameCharacter(u"Ana Lys", u"Finn Harrow");  // the guild begins with a guest of this name, who isn't there
