@@ -61,7 +61,8 @@ struct HostScreen {
 };
 std::vector<HostScreen> HostScreenList(HostWindow* window);  // `window` may be null
 // Returns false while no monitor is connected. Many count as unplugged while they are switched off or sleep. SDL 2.26
-// crashes if a window opens or closes then. Works only while there is a window. kScreenChanged reports any change.
+// crashes if a window opens, hides or is minimized then. Works only while there is a window. kScreenChanged reports any
+// change.
 bool HostScreenIsOn();
 // Returns the index of the screen that shows most of `place`, or 0 if none does.
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);

@@ -75,4 +75,19 @@ TEST(Screens, StayTheSameWhileTheOnlyMonitorSleeps) {
     HostWindowClose(window);
 }
 
+TEST(Screens, LetTheProgramEndWhileTheOnlyMonitorSleeps) {
+    auto end = [] {
+        IgnoreLeaks();
+        Screen screen;
+        HostWindow* window = HostWindowCreate("Test", {0, 0, 300, 200}, 0);
+        Await(HostInputKind::kExposed);
+        screen.Use("mousemove 20 20");
+        PlugMonitor(false);
+        Await(HostInputKind::kScreenChanged);
+        HostWindowClose(window);
+        std::exit(HostScreenIsOn());
+    };
+    EXPECT_EXIT(end(), ::testing::ExitedWithCode(0), "");
+}
+
 }  // namespace
