@@ -137,7 +137,6 @@ void IFrameContentRepaintAndAnimate(float seconds) {
         s_caret = {s_caret.frame, !s_caret.isVisible, 0};
         ShowCaret(s_caret.frame, s_caret.isVisible);
     }
-    IFrameFadeTick(seconds);
     IFrameModalBackdropTick(seconds);
 }
 

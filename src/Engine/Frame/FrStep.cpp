@@ -81,6 +81,7 @@ void Draw(float seconds) {
     GrDeviceApplySettings(nullptr);  // before kFrPreDraw, so that frames find them applied
     FrameBroadcastCode(kFrPreDraw, &seconds);
     IFrameContentRepaintAndAnimate(seconds);
+    IFrameFadeTick(s_smoothedTime);  // not `seconds`, because fades go on while the window is minimized
     IFrameCursorApply();
     if (std::exchange(s_needsClear, false)) GrDeviceClear(nullptr, kGrClearColor | kGrClearDepth, 0);
     IFrameCacheDraw(seconds);
@@ -99,6 +100,7 @@ void OnFrame(const EvtInfo& info, const void*) {
     IFrameTimerTick(s_stepTime);
     if (!s_canDraw) {
         s_undrawnTime += s_smoothedTime;
+        IFrameFadeTick(s_smoothedTime);  // otherwise, frames that fade out would pile up
         return;
     }
     // The first picture after the window was minimized leaves out the time of its own step.

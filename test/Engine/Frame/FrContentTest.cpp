@@ -177,6 +177,18 @@ TEST_F(FrContents, FadeWithAllTheirParents) {
     EXPECT_FALSE(FrameIsValid(parent));
 }
 
+TEST_F(FrContents, FadeAtTheSameSpeedWhileTheWindowIsMinimized) {
+    const HFrame early = Make(1), late = Make(2);
+    Event(EvtType::kWindowSize, EvtWindowSize{0, 0});
+    FrameFadeOutAndDestroy(early, 1);
+    for (int i = 0; i < 3; ++i) Step(600);
+    EXPECT_FALSE(FrameIsValid(early));
+    FrameFadeOutAndDestroy(late, 1);
+    Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
+    Step(400);
+    EXPECT_NEAR(FrameGetAlpha(late), 0.6f, 0.1f);
+}
+
 TEST_F(FrContents, ShowACaretThatBlinksWithTheFocus) {
     HFrame edit = MakeDrawn(1, {0, 0, 100, 100}, FrLayerBit(kFrLayerCaret));
     Step();
