@@ -1,9 +1,12 @@
 #include "Client/Char/ChCliSkills.h"
+#include "Const/ConstChar.h"
+#include "Engine/Controls/CtlFrameList.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
 #include "Engine/Frame/FrIntern.h"
 #include "Ui/Controls/Skill/GmCtlSkImageEffect.h"
 #include "Ui/Controls/Skill/GmSk.h"
+#include "Ui/Game/Character/Attrib.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Skills/GmCellGrid.h"
 #include "Ui/Game/Skills/GmDeckPanel.h"
@@ -176,6 +179,26 @@ TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     EXPECT_EQ(listed(), 2u);
     Say(221, {kMend, 4});
     EXPECT_EQ(listed(), 4u);
+}
+
+TEST_F(Skills, AnAttributeCanBeRaisedAgainWhenItsProfessionComesBack) {
+    constexpr uint32_t kProfession = 2, kOther = 3;
+    constexpr int32_t kIncrease = 1;
+    uint32_t cursor = 0, attribute = 0;
+    do attribute = ConstAttribNextOfProfession(kProfession, cursor);
+    while (ConstAttribIsPrimary(attribute));
+    EnterWith(kTown, {});
+    Say(57, {kOwn, 100});
+    Say(184, {kOwn, 1, kProfession, 0});
+    Say(60, {kOwn, attribute, 3, 3});
+    const HFrame list = FrameCreate(view, 0, 500, AttribListProc);
+    AttribListSetAgent(list, kOwn);
+    for (const uint32_t second : {kOther, kProfession}) {
+        Say(184, {kOwn, 1, second, 0});
+        Live(40);
+        const HFrame row = CtlFrameListGetItem(Find(list, {0}), int32_t(attribute));
+        EXPECT_EQ(FrameIsVisible(Find(row, {kIncrease})), second == kProfession) << second;
+    }
 }
 
 TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {

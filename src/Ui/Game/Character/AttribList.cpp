@@ -228,13 +228,18 @@ class AttribList : public UiWindow {
         Listen(kChCliAttribChanged, [this](const ChCliAttribChanged& change) {
             if (change.agent == m_agent && !Has(change.entry.attribute)) Add(change.entry.attribute);
         });
+        // Fills the list again only in the next update, because this notice comes before the new prices are known.
         Listen(kChCliProfessionsChanged, [this](const ChCliProfessions& change) {
-            if (change.agent == m_agent) Fill();
+            if (change.agent == m_agent) FrameSubscribe(Frame(), kFrUpdate);
         });
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == AttribListSetAgent && Assign(m_agent, AttribListSetAgent.Read(data))) Fill();
         return false;
+    }
+    void OnUpdate(const FrUpdate&) override {
+        FrameUnsubscribe(Frame(), kFrUpdate);
+        Fill();
     }
     void OnMeasure(const FrMeasure& measure) override { *measure.wanted = FrameMeasure(Get(0), measure.Available()); }
 
