@@ -27,6 +27,8 @@ class RootMenu : public UiWindow {
         Listen(kMsConnecting, [this] {
             for (UiRootChild child : {kUiRootLogOut, kUiRootOptions, kUiRootLeave}) DestroyChild(child);
         });
+        // A yes would now leave the character selection, too.
+        Listen(kMsGameLost, [this] { DestroyChild(kUiRootLeave); });
     }
 
     void OnKeyDown(const FrameKeyMsg& key) override {

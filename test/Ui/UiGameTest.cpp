@@ -92,4 +92,15 @@ TEST_F(UiGame, TheKeyForAttacksDoesntAnswerWhatAppearsByItself) {
     }
 }
 
+TEST_F(UiGame, AQuestionAboutTheGameEndsWithIt) {
+    const HFrame menu = FrameCreate(kFrRoot, kFrFillsParent, 3, UiRootMenuProc);
+    Arrive(kTown);
+    FrameBroadcast(kChCliGameCanBeShown);
+    FrameBroadcast(kUiAskLeave, true);
+    EXPECT_TRUE(FrameGetChild(menu, kUiRootLeave));
+    FrameBroadcast(kMsGameLost, kGcUnreachable);
+    EXPECT_FALSE(FrameGetChild(menu, kUiRootLeave)) << "yes would log the player out";
+    FrameDestroy(menu);
+}
+
 }  // namespace
