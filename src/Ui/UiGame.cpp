@@ -386,6 +386,12 @@ class Game : public UiGameScreens {
         if (!leave.isWanted) return;
         m_intent.leaves = true;
         m_intent.logsOut = !leave.toCharacters;
+        MsCliCancelTravel();  // the game server may just have sent the player to another map
+        const bool isPageOpen = Get(kPregame) && !Get(kCreation);  // then the pregame screen itself goes to the login
+        if (isPageOpen)
+            for (Child box : {kWaitForCreation, kWaitForTravel}) DestroyChild(box);
+        else if (!MsCliHasJoinedGame())
+            LogOut();  // no kMsGameLost will follow
     }
 
     void LeaveMap() {
@@ -399,7 +405,7 @@ class Game : public UiGameScreens {
         SkImageCacheTrim();
         UiDistrictCountsPurge();
         LeaveMap();
-        const bool isOnTheWay = Ask(kUiQueryNewCharacterEnters) || MsCliIsTravelPending();
+        const bool isOnTheWay = Ask(kUiQueryNewCharacterEnters) || (MsCliIsTravelPending() && !m_intent.leaves);
         if (isOnTheWay) return;  // the next game server opens the next screen
         if (Ask(kUiQueryCreationCancelled)) {
             DestroyChild(kCreation);

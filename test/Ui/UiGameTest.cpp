@@ -4,6 +4,7 @@
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Net/Client/GcTransaction.h"
+#include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/UiContext.h"
@@ -14,7 +15,7 @@ namespace {
 
 class UiGame : public InGame {
 protected:
-    enum Child : int32_t { kWaitForTravel = 13, kTravelError = 16 };
+    enum Child : int32_t { kPregame = 5, kWaitForTravel = 13, kTravelError = 16 };
 
     UiGame() {
         GmContextDestroy();  // UiContextCreate makes one, too
@@ -101,6 +102,34 @@ TEST_F(UiGame, AQuestionAboutTheGameEndsWithIt) {
     FrameBroadcast(kMsGameLost, kGcUnreachable);
     EXPECT_FALSE(FrameGetChild(menu, kUiRootLeave)) << "yes would log the player out";
     FrameDestroy(menu);
+}
+
+TEST_F(UiGame, PlayersCanLogOutDuringAJourney) {
+    auto logOut = [] { FrameBroadcast(kUiLeaveGame, {.isWanted = true, .toCharacters = false}); };
+    auto expectLogin = [this] {
+        Live(100);
+        ASSERT_EQ(UiGetState(), UiState::kLogin);
+        EXPECT_TRUE(FrameIsEnabledInTree(FrameGetChild(m_game, kPregame)));
+        EXPECT_FALSE(MsCliIsTravelPending());
+    };
+    for (bool isMapLost : {false, true}) {
+        SCOPED_TRACE(isMapLost);
+        Arrive(kTown);
+        MsCliVisit().travel.hasJoined = true;
+        FrameBroadcast(kChCliGameCanBeShown);
+        Say(400, {2});  // the game server sends the player away
+        EXPECT_TRUE(MsCliIsTravelPending());
+        if (!isMapLost) logOut();
+        FrameBroadcast(kMsGameLost, kGcCancelled);
+        MsCliVisit().travel.hasJoined = false;
+        if (isMapLost) logOut();
+        expectLogin();
+    }
+    UiPregameShowCharacters(FrameGetChild(m_game, kPregame));
+    FrameBroadcast(kUiTravelHome);
+    EXPECT_TRUE(FrameGetChild(m_game, kWaitForTravel));
+    logOut();
+    expectLogin();
 }
 
 }  // namespace
