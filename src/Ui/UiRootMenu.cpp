@@ -27,8 +27,7 @@ class RootMenu : public UiWindow {
         Listen(kMsConnecting, [this] {
             for (UiRootChild child : {kUiRootLogOut, kUiRootOptions, kUiRootLeave}) DestroyChild(child);
         });
-        // A yes would now leave the character selection, too.
-        Listen(kMsGameLost, [this] { DestroyChild(kUiRootLeave); });
+        Listen(kMsGameLost, [this] { CloseWhatNeedsGame(); });
     }
 
     void OnKeyDown(const FrameKeyMsg& key) override {
@@ -74,6 +73,14 @@ class RootMenu : public UiWindow {
         if (!asks) return;
         UiDialogDelayKeys(UiAsk(Frame(), kUiRootLeave, TextEncodeId(kTextQuestion),
                                 kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0));
+    }
+
+    // Later, a yes to the question would log the player out. And if the next player of this computer undid changes in
+    // the game's options, that account would get the keys of the last one.
+    void CloseWhatNeedsGame() const {
+        DestroyChild(kUiRootLeave);
+        const HFrame options = Get(kUiRootOptions);
+        if (options && !FrameGetStyle(options, kUiOptionsBeforeGame)) DestroyChild(kUiRootOptions);
     }
 
     void OnChildNotify(const FrNotify& notify) override {

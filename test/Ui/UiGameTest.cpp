@@ -7,6 +7,7 @@
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
+#include "Ui/Options/UiOptions.h"
 #include "Ui/UiContext.h"
 #include "Ui/UiScreens.h"
 #include "test/Ui/Game/InGame.h"
@@ -93,13 +94,17 @@ TEST_F(UiGame, TheKeyForAttacksDoesntAnswerWhatAppearsByItself) {
     }
 }
 
-TEST_F(UiGame, AQuestionAboutTheGameEndsWithIt) {
+TEST_F(UiGame, WhatIsOpenAboveTheGameEndsWithIt) {
     const HFrame menu = FrameCreate(kFrRoot, kFrFillsParent, 3, UiRootMenuProc);
     Arrive(kTown);
     FrameBroadcast(kChCliGameCanBeShown);
     FrameBroadcast(kUiAskLeave, true);
     EXPECT_TRUE(FrameGetChild(menu, kUiRootLeave));
-    FrameBroadcast(kMsGameLost, kGcUnreachable);
+    for (uint32_t style : {0u, uint32_t(kUiOptionsBeforeGame)}) {
+        const HFrame options = FrameCreate(menu, style, kUiRootOptions, FrameDefaultProc);
+        FrameBroadcast(kMsGameLost, kGcUnreachable);
+        EXPECT_EQ(FrameIsValid(options), style == kUiOptionsBeforeGame);
+    }
     EXPECT_FALSE(FrameGetChild(menu, kUiRootLeave)) << "yes would log the player out";
     FrameDestroy(menu);
 }
