@@ -14,6 +14,7 @@
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
 #include "Settings/Param.h"
+#include "Ui/Game/GmTopic.h"
 #include "Ui/Options/UiQuality.h"
 #include "View/Agent/AvApi.h"
 
@@ -51,7 +52,10 @@ uint32_t ChooseNumber(const char16_t* folder) {
 }  // namespace
 
 void UiShowInterfaceAndAgents(bool isShown) {
+    const bool wasShown = FrameRenderCacheIsActive();
     FrameRenderCacheEnable(isShown);
+    // However often the interface is hidden, the agents are hidden once: here, or by the game view when it opens.
+    if (!GmViewFrame() || FrameRenderCacheIsActive() == wasShown) return;
     if (isShown)
         AvShowAgents();
     else

@@ -4,8 +4,10 @@
 #include "Net/Client/GcAccount.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/UiScreens.h"
+#include "Ui/UiScreenshot.h"
 #include "Ui/UiTravel.h"
 #include "Ui/UiWorld.h"
+#include "test/Client/UserFiles.h"
 #include "test/Ui/Game/InGame.h"
 
 namespace {
@@ -112,6 +114,32 @@ TEST_F(InGame, ASummaryThatCouldNotBeStoredIsSentAgain) {
     std::ranges::copy(stored, character.summary.begin());
     EXPECT_EQ(send(), 0u);
     EvtHandlerRemove(EvtType::kMessage, count);
+}
+
+TEST_F(InGame, AgentsAppearAndDisappearWithTheInterface) {
+    auto expectShown = [](bool isShown) {
+        EXPECT_EQ(FrameRenderCacheIsActive(), isShown);
+        EXPECT_EQ(AvAgentsShown(), isShown);
+    };
+    const UserFiles files;
+    Arrive(kTown);
+    UiShowInterfaceAndAgents(false);  // behind the loading screen
+    UiScreenshotBegin(false);
+    ShowView();
+    UiScreenshotFinish();
+    expectShown(false);
+    UiShowInterfaceAndAgents(true);
+    expectShown(true);
+    UiShowInterfaceAndAgents(false);
+    expectShown(false);
+    Arrive(kTown);
+    UiShowInterfaceAndAgents(true);
+    ShowView();
+    expectShown(true);
+    UiScreenshotBegin(false);
+    expectShown(false);
+    UiScreenshotFinish();
+    expectShown(true);
 }
 
 TEST_F(InGame, AMapThatTheServerHasNotNamedHasNoPicture) { LdFrameShowArt(0, kMapNone); }
