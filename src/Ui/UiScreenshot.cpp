@@ -21,7 +21,7 @@
 namespace {
 
 struct Pending {
-    bool hidesInterface;  // for this picture; false if the player had already hidden the interface
+    bool hidesInterface;  // for this picture
     UiDetail detail;      // to restore afterwards
 };
 std::optional<Pending> s_pending;
@@ -65,8 +65,7 @@ void UiShowInterfaceAndAgents(bool isShown) {
 void UiScreenshotBegin(bool keepsInterface) {
     constexpr UiDetail kFinest = {.reflections = 3, .terrain = 3, .shadows = 3, .skippedMipLevels = 0};
     if (s_pending) return;
-    // UiShowInterfaceAndAgents hides the agents, too: while they are hidden, so is the interface.
-    s_pending = {!keepsInterface && AvAgentsShown(),
+    s_pending = {!keepsInterface,
                  {MapGetPref(MapPref::kReflections), MapGetPref(MapPref::kTerrainDetail), AvGetShadowQuality(),
                   GrDeviceGetSetting(nullptr, GrDevSetting::kSkippedMipLevels)}};
     if (s_pending->hidesInterface) UiShowInterfaceAndAgents(false);

@@ -142,6 +142,17 @@ TEST_F(InGame, AgentsAppearAndDisappearWithTheInterface) {
     expectShown(true);
 }
 
+TEST_F(InGame, ScreenshotsCanBeTakenWithoutTheTextsOfACinematic) {
+    const UserFiles files;
+    Enter(kTown);
+    FrameBroadcast(kCinematicBegan, false);
+    UiScreenshotBegin(false);
+    EXPECT_FALSE(FrameRenderCacheIsActive());
+    UiScreenshotFinish();
+    EXPECT_TRUE(FrameRenderCacheIsActive());
+    EXPECT_FALSE(AvAgentsShown());
+}
+
 TEST_F(InGame, AMapThatTheServerHasNotNamedHasNoPicture) { LdFrameShowArt(0, kMapNone); }
 
 }  // namespace
