@@ -33,6 +33,9 @@ private:
     GcText<101> m_passwordText;  // as much as GcPasswordDigest uses
     std::optional<GcPortalToken> m_token;
     bool m_namesCharacter;
+    // The current character before the login.
+    GcText<20> m_formerCharacter;
+    GcId m_formerCharacterId;
 };
 
 LoginTransaction::LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token)
@@ -63,6 +66,8 @@ void LoginTransaction::Send() {
         AuthSend<18>(sequence, nonce, proof, record.account, m_passwordText, record.character, record.typedCharacter);
     else
         AuthSend<4>(sequence, nonce, proof, record.account, record.character, record.typedCharacter);
+    m_formerCharacter = GcGetAccount().character;
+    m_formerCharacterId = GcGetAccount().characterId;
     GcClearAccountData();
     changesLoginState = true;
 }
@@ -70,7 +75,13 @@ void LoginTransaction::Send() {
 void LoginTransaction::ApplyAndPostResult() {
     record.result = result;
     if (result == kGcCancelled) GcAuthDrop();  // otherwise, the server might still accept the login
-    if (result == 0) StoreInAccount();
+    if (result == 0) {
+        StoreInAccount();
+    } else if (changesLoginState) {
+        // The character may be playing. The next login and the next game server have to get its name and id.
+        GcGetAccount().character = m_formerCharacter;
+        GcGetAccount().characterId = m_formerCharacterId;
+    }
     GcPostEvent(GcPosted::kLogin, record);
 }
 
@@ -205,6 +216,7 @@ void GcLoginRegister() { MsgChannelRegister(kLoginChannel, {}, kReceives); }
 
 void GcLoginStart(const GcLoginInput& input) {
     GcCancelTransactions();
+    GcRunTransactions();  // a cancelled login gives back the current character, which the new login needs
     if (GcUsesPortal())
         GcPortalStartLogin(input);
     else

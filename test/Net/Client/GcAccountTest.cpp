@@ -45,6 +45,32 @@ TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
     EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
 }
 
+// As when a player in the game has lost the login server, and it still fails when the client logs in again.
+TEST_F(GcAccount, TheCharacterPlaysOnWhenARepeatedLoginFails) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcCharacterInfo bero;
+    ASSERT_TRUE(GcFindCharacter(u"Bero Lys", bero));
+    GcGameServerTicket({.mapId = 2, .character = bero.name, .characterId = bero.id});
+    const auto ticket = Await<GcTicket>(GcPosted::kTicket);
+    GcLoginStart({});
+    GcCancelPending(GcRequest::kLogin);
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, kGcCancelled);
+    GcGameConnectRequest({.connectionValue = ticket.connectionValue,
+                          .mapId = ticket.mapId,
+                          .address = ticket.address,
+                          .key = ticket.key});
+    EXPECT_EQ(Await<GcGameConnection>(GcPosted::kGameConnected).result, 0u) << "the server needs the character's id";
+
+    GcLoginStart({});
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+    GcLoginStart({});
+    GcLoginStart({});  // replaces the login before it, which has been sent already
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, kGcCancelled);
+    EXPECT_EQ(std::u16string(Await<GcLoginResult>(GcPosted::kLogin).character), u"Bero Lys");
+}
+
 TEST_F(GcAccount, OnlyAnUnconfirmedAccountGetsItsNewNameAtOnce) {
     for (bool isUnconfirmed : {true, false}) {  // the server sends a status only for unconfirmed accounts
         const std::string accounts = WriteAccounts();
