@@ -63,6 +63,7 @@ struct MsTicketRequest {
 struct MsTravel {
     bool waitsForTicket = false, hasCancelledTicket = false;
     bool waitsForConnection = false, hasCancelledConnection = false;
+    bool isWayBack = false;                // the player returns after a crash or a lost connection
     std::optional<MsConnection> deferred;  // a transfer that arrived while the client was connecting
     bool hasAnswer = false;                // the connection was accepted, or has ended since
     bool hasEntered = false;               // the server has named the map, or said that there is none

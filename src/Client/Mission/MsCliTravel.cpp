@@ -192,6 +192,7 @@ void MsCliConnect(const MsConnection& connection, bool isNewJourney) {
     FrameBroadcast(kMsConnecting, {connection.map, isSameMap, isNewJourney});
     MsCliState::Get().connection = connection;
     MsCliVisit().travel.waitsForConnection = true;
+    MsCliVisit().travel.isWayBack = !isNewJourney;
     EvtSetMapId(connection.map);
     GcGameConnectRequest({.connectionValue = connection.value,
                           .mapId = connection.map,

@@ -162,6 +162,26 @@ TEST_F(Travel, TheWayBackStaysOpenUntilTheClientHasArrived) {
     }
 }
 
+// An interruption of the network ends both connections. If only the login is lost, another computer may have logged in.
+TEST_F(Travel, OnlyTheWayBackRepeatsALostLogin) {
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    GcAuthDrop();
+    Say(u"/travel 2");  // needs no ticket from the login server
+    ExpectToArriveIn(kField);
+    WaitUntil([] { return GcLoginStatus() >= 0; });
+    EXPECT_NE(GcLoginStatus(), 0) << "the client has connected again";
+
+    const std::vector<uint8_t> record = FileLoad(FileIdToName(11));
+    GcGameDisconnect();
+    ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
+    FileSave(FileIdToName(11), record.data(), uint32_t(record.size()));
+    ASSERT_TRUE(MsCliReconnect());
+    ExpectToArriveIn(kField);
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+}
+
 TEST_F(Travel, APlayerWhoAppearsOfflineStaysSoWhenTheLoginIsRepeated) {
     FriendApiStart();
     Begin();
