@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "Base/rtl/Secret.h"
+#include "Net/Client/GameMsg.h"
 #include "Net/Client/GcAccount.h"
 #include "Net/Client/GcAuth.h"
 #include "Net/Client/GcPortal.h"
@@ -93,7 +94,10 @@ void LoginTransaction::StoreInAccount() {
     account.loginName = record.account;
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;
-    account.homeRegion = account.currentRegion = record.region;
+    account.homeRegion = record.region;
+    // A player in a game stays where the game is. After a logout, the game's connection may still be closing.
+    const bool isInGame = account.hasPreferences && GcGetGameConn();
+    if (!isInGame) account.currentRegion = record.region;
     // Keeps changes that couldn't be stored, unless the player has changed the preferences on another computer since.
     const bool isAsBefore = account.id == record.accountId && account.storedPreferences == preferences;
     if (!isAsBefore) account.preferences = preferences;

@@ -173,6 +173,7 @@ TEST_F(Travel, OnlyTheWayBackRepeatsALostLogin) {
     WaitUntil([] { return GcLoginStatus() >= 0; });
     EXPECT_NE(GcLoginStatus(), 0) << "the client has connected again";
 
+    GcSetCurrentRegion(kGcAnyRegion);
     const std::vector<uint8_t> record = FileLoad(FileIdToName(11));
     GcGameDisconnect();
     ASSERT_TRUE(WaitUntil([] { return !MsCliHasJoinedGame(); }));
@@ -180,6 +181,7 @@ TEST_F(Travel, OnlyTheWayBackRepeatsALostLogin) {
     ASSERT_TRUE(MsCliReconnect());
     ExpectToArriveIn(kField);
     EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+    EXPECT_EQ(GcGetCurrentRegion(), kGcAnyRegion) << "the login takes nobody home";
 }
 
 TEST_F(Travel, APlayerWhoAppearsOfflineStaysSoWhenTheLoginIsRepeated) {
