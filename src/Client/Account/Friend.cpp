@@ -107,12 +107,20 @@ void OnLogin(const GcLoginResult& told) {
     if (told.result == 0 && MsCliHasJoinedGame() && s_ownStatus != FriendStatus::kUnknown) FriendSetStatus(s_ownStatus);
 }
 
+// A friend may leave while the login server is lost. After the next login, the server only names those who are online.
+void OnLoginState() {
+    if (GcAuthLoggedIn()) return;
+    for (uint32_t cursor = 0; Friend* entry = s_table.Next(cursor);)
+        if (!IsLocal(entry->type) && entry->IsOnline()) Change(*entry, entry->type, FriendStatus::kUnknown);
+}
+
 void OnPosted(const EvtInfo&, const void* data) {
     switch (const Posted posted(data); posted.Kind()) {
         case GcPosted::kFriend: return OnResult(posted.As<GcFriendResult>());
         case GcPosted::kFriendValue: return OnMap(posted.As<GcFriendValue>());
         case GcPosted::kFriendStatus: return OnStatus(posted.As<GcFriendStatus>());
         case GcPosted::kLogin: return OnLogin(posted.As<GcLoginResult>());
+        case GcPosted::kLoginState: return OnLoginState();
         default: return;
     }
 }

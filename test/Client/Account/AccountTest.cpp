@@ -106,6 +106,18 @@ TEST_F(Friends, FollowTheLoginServer) {
     EXPECT_EQ(FriendTableFindByName(u"Bo Lind")->map, 55u);
 }
 
+TEST_F(Friends, CountAsOnlineOnlyUntilTheLoginServerIsLost) {
+    Result(1, u"Dora");
+    const Friend& dora = *FriendTableFindByAccount(u"Dora");
+    auto getStatusAfterLoss = [&](uint32_t status) {
+        Post(GcPosted::kFriendStatus, GcFriendStatus{u"Dora", u"Dora Wren", status});
+        Post(GcPosted::kLoginState, uint32_t(0));
+        return dora.status;
+    };
+    EXPECT_EQ(getStatusAfterLoss(1), FriendStatus::kUnknown);
+    EXPECT_EQ(getStatusAfterLoss(0), FriendStatus::kOffline) << "otherwise, the chat wouldn't announce her return";
+}
+
 TEST_F(Friends, AFailedRequestIsReportedInTheChat) {
     ChatTrail chat;
     EXPECT_EQ(Result(1, u"Bo", 91), (Codes{0x7E, 0x86}));
