@@ -191,6 +191,7 @@ enum News : uint32_t {
 
 // From the client.
 enum Request : uint32_t {
+    kJoinTrade = 0,  // the client's answer to kTradeOpenedByOther
     kCancelTrade = 1,
     kOfferItem = 2,
     kSubmitOffer = 3,

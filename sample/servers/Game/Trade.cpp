@@ -28,6 +28,7 @@ void Trade::Open(uint32_t agent) {
 
 void Trade::ForgetPartnersAndOffers() {
     m_partner->m_offer = m_offer = {};
+    m_partner->m_isBetweenTrades = m_isBetweenTrades = true;
     m_partner->m_partner = nullptr;
     m_partner = nullptr;
 }
@@ -134,9 +135,10 @@ void Trade::Complete() {
 }
 
 void Trade::OnMessage(const ClientMessage& message) {
+    if (message.id == kAskForTrade || message.id == kJoinTrade) m_isBetweenTrades = false;
     if (message.id == kAskForTrade) return Open(message.Number(0));
     const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;  // these are 1 to 7
-    if (!isAboutTrade || !m_partner) return;
+    if (!isAboutTrade || !m_partner || m_isBetweenTrades) return;
     // Both players must still have what they offer: one of them may have eaten the bread, for example, or taken the
     // hilt off the sword.
     if (message.id == kAcceptOffer && !(StillHasOffer() && m_partner->StillHasOffer())) {

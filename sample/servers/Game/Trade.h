@@ -32,4 +32,7 @@ private:
 
     Trade* m_partner = nullptr;
     Offer m_offer;
+    // True from the end of a trade until the client asks for the next one or joins it. Requests that arrive in between
+    // are about the trade that has ended.
+    bool m_isBetweenTrades = false;
 };

@@ -98,6 +98,29 @@ TEST_F(SampleItems, ATradeEndsWhenAnOfferIsUsedUpBeforeItIsAccepted) {
     EXPECT_TRUE(partner.CountTold(Message(kTradeResult).U8(2)));
 }
 
+// On a slow line, the partner may cancel and ask again while a request for the old trade is on its way.
+TEST_F(SampleItems, ALateRequestForTheLastTradeChangesNothingInTheNext) {
+    LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
+    const uint32_t iron = Carried(kIron);
+    const auto ask = [&] { partner.Ask(Message(kAskForTrade).U32(m_game.Own().number)); };
+    for (const bool cancelsToo : {false, true}) {
+        SCOPED_TRACE(cancelsToo);
+        ask();
+        m_game.Settle();
+        ASSERT_TRUE(cancelsToo ? TrdCliCancel() : TrdCliAddItem(iron, 10));
+        partner.Ask(Message(kCancelTrade));
+        ask();
+        m_game.Settle();
+        partner.told.clear();
+        ASSERT_TRUE(TrdCliSubmitOffer(0));
+        m_game.Settle();
+        EXPECT_TRUE(partner.CountTold(Message(kPartnerSubmitted).U32(0)));
+        EXPECT_FALSE(partner.CountTold(Message(kPartnerItem).U32(iron).U8(10))) << "the player doesn't see this offer";
+        partner.Ask(Message(kCancelTrade));
+        m_game.Settle();
+    }
+}
+
 TEST_F(SampleItems, FullBagsTakeWhatFitsOrBothPlayersLearnWhyNot) {
     LocalGame::Guest& partner = m_game.Join(u"Jory Fenn");
     Bags &own = m_game.Own().Get<Bags>(), &theirs = partner.Get<Bags>();
@@ -106,6 +129,7 @@ TEST_F(SampleItems, FullBagsTakeWhatFitsOrBothPlayersLearnWhyNot) {
     const uint32_t staff = Carried(kFirstFree), bow = theirs.Wielded()->id;
     const auto trade = [&](bool offersStaff) {
         partner.Ask(Message(kAskForTrade).U32(m_game.Own().number));
+        m_game.Own().Ask(Message(kJoinTrade).U32(partner.number));
         if (offersStaff) m_game.Own().Ask(Message(kOfferItem).U32(staff).U8(1));
         partner.Ask(Message(kOfferItem).U32(bow).U8(1));
         for (LocalGame::Guest* side : {&partner, &m_game.Own()}) side->Ask(Message(kSubmitOffer).U32(0));
