@@ -65,6 +65,7 @@ bool IFrameDragTryEnd(const EvtMouse& event, bool isPress) {
     const bool isHeld = event.heldButtons >> s_drag.button & 1;
     const bool isOver = s_drag.flags & kFrDragUntilPress ? isPressedAgain : !isHeld;
     if (!isOver) return false;
+    IFrameMouseRefresh();  // a window may have opened above the target since the last step
     const HFrame target = s_target;
     AskTarget(event);  // while the target answers, it may end the drag or be destroyed
     if (s_result && s_target == target) Send(target, kFrDrop, s_drag, event);

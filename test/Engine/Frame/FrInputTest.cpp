@@ -215,6 +215,21 @@ TEST_F(FrInput, DragsEndWithADropWhereItIsAccepted) {
     EXPECT_FALSE(FrameIsValid(follower));
 }
 
+TEST_F(FrInput, DropsDontGetPastAModalFrameThatHasJustOpened) {
+    HFrame source = MakeAt(1, {0, 0, 100, 100}), target = MakeAt(2, {200, 0, 300, 100});
+    FrameSetMouseFlags(target, kFrTakesDrops, 0);
+    On(2, kFrQueryDrop, [](void* data, void*) { *FrameData<FrameDragMsg>(data).result = 1; });
+    Step();
+    Move(50, 50);
+    Press(50, 50);
+    FrameDragBegin(source, 0, 0, 1, nullptr, 0);
+    Move(250, 50);
+    MakeAt(3, {200, 200, 300, 300}, 0, kFrModal | kFrTopLevel);
+    Log({kFrDrop});
+    Lift(250, 50);
+    EXPECT_EQ(TakeLog(), "");
+}
+
 // A slot with a picture, in a window. Destroying the slot ends its drag. The frame under the mouse is notified of this
 // while the picture and the label still exist.
 TEST_F(FrInput, DragsEndBeforeTheFramesBelowAreDestroyed) {
