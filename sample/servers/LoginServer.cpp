@@ -272,9 +272,10 @@ void LoginSession::EditCharacter(const ClientMessage& message) {
         if (isTaken || !Character::CanHaveName(name)) return SendResult(message.Number(0), kNameIsTaken);
         m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
         Guild::ForgetDeletedCharacters(m_world);
-        // Players who have cancelled a slow request may repeat it. By then, the character may have its new name.
-        const bool isNew = character->name != name;
-        if (message.id == kRenameForMoney && isNew && m_account->renames) --m_account->renames;
+        // Players who have cancelled a slow request may send another, maybe with a better name. If the first one has
+        // been carried out, the client still gives the former name, and the change is paid for.
+        const bool isPaid = character->name != message.Text(1);
+        if (message.id == kRenameForMoney && !isPaid && m_account->renames) --m_account->renames;
         character->Rename(name);
         character->pendingTask = 0;
     }

@@ -272,8 +272,10 @@ TEST_F(GcAccount, ChangesItsCharacters) {
     EXPECT_EQ(std::u16string(info.name), u"Eva Lys");
     GcGetCharacterInfo(1, info);
     EXPECT_EQ(info.status, kGcCharacterDeleted);
-    for (uint32_t result : {uint32_t(kGcCancelled), 0u}) {  // the player doesn't want to wait, but then tries again
-        GcPaidRenameCharacter(u"Eva Lys", u"Bero Lys");
+    // The player doesn't want to wait, but then corrects the name, and tries again.
+    for (const auto& [next, result] :
+         {std::pair(u"Bro Lys", uint32_t(kGcCancelled)), {u"Bero Lys", kGcCancelled}, {u"Bero Lys", 0}}) {
+        GcPaidRenameCharacter(u"Eva Lys", next);
         if (result) GcCancelPending(GcRequest::kRenameCharacter);
         EXPECT_EQ(Await<GcRenameResult>(GcPosted::kCharacterPaidRename).result, result);
     }
