@@ -67,6 +67,7 @@ enum Guild::Result : uint32_t {
     kAlreadyGuest = 16,
     kNotInvited = 17,
     kLacksGold = 23,
+    kRankTooLow = 25,
     kNoSuchPlayer = 26,
 };
 
@@ -109,9 +110,11 @@ Bytes Guild::Invitation::Describe() const {
         .U8(kind);
 }
 
-bool Guild::IsMember() const {
-    const auto own = GetRecords().members.find(m_player.character.name);
-    return own != GetRecords().members.end() && own->second.rank >= kMember;
+bool Guild::IsMember() const { return RankOf(m_player.character.name) >= kMember; }
+
+Guild::Rank Guild::RankOf(const std::u16string& name) const {
+    const auto member = GetRecords().members.find(name);
+    return member != GetRecords().members.end() ? member->second.rank : kNone;
 }
 
 Player* Guild::FindPlayerInGame(const std::u16string& name) const {
@@ -327,10 +330,16 @@ Guild::Result Guild::AnswerInvitation(uint32_t guild, uint32_t kind, bool accept
 }
 
 Guild::Result Guild::Serve(const ClientMessage& request) {
+    // The client checks the ranks, too, but they may have changed while the request was on its way. Otherwise, an
+    // officer could promote or expel a member who has just become the leader.
+    constexpr uint32_t kForHigherRanks[] = {kDemoteMember, kTransferLeadership, kKickMember, kPromoteMember};
     const std::u16string& own = m_player.character.name;
+    const bool isForHigherRank = std::ranges::count(kForHigherRanks, request.id);
+    if (isForHigherRank && RankOf(own) <= RankOf(request.Text(1))) return kRankTooLow;
     switch (request.id) {
         case kDemoteMember: return SetRank(request.Text(1), kMember);
         case kTransferLeadership:
+            if (RankOf(own) != kLeader) return kRankTooLow;
             if (SetRank(request.Text(1), kLeader) != kDone) return kNoSuchPlayer;
             return SetRank(own, kOfficer);
         case kInviteToGuild:

@@ -48,6 +48,7 @@ private:
     };
 
     Records& GetRecords() const { return m_world.Shared<Records>(); }
+    Rank RankOf(const std::u16string& name) const;
     // Finds players in any map. Returns null if the player isn't in the game.
     Player* FindPlayerInGame(const std::u16string& name) const;
     static void Tell(const World& world, const Bytes& news);  // sends the news to all members

@@ -143,6 +143,21 @@ TEST_F(Social, GuildMembersSeeWhatOthersDoInTheGuild) {
     EXPECT_FALSE(GuCliGetOwnGuildIndex());
 }
 
+// On a slow line, the requests may have been sent before the players learned of the new leader.
+TEST_F(Social, ANewGuildLeaderStaysTheLeader) {
+    Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client), mira(*world, AccountOf(u"Mira Thorn")),
+        bram(*world, AccountOf(u"Bram Holt"));
+    const auto ask = [](const Somebody& player, uint32_t request, const char16_t* name) {
+        player.Get<Guild>().OnMessage({request, {{.number = 1}, {.text = name}}});
+    };
+    ask(ada, kPromoteMember, u"Bram Holt");
+    ask(ada, kTransferLeadership, u"Mira Thorn");
+    for (uint32_t request : {kPromoteMember, kKickMember}) ask(bram, request, u"Mira Thorn");
+    ask(ada, kTransferLeadership, u"Bram Holt");
+    EXPECT_EQ(InRoster(u"Mira Thorn").rank, GuildRank::kLeader);
+    EXPECT_EQ(InRoster(u"Bram Holt").rank, GuildRank::kOfficer);
+}
+
 TEST_F(Social, TheNextMemberToArriveReplacesADeletedGuildLeader) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock")), mira(*world, AccountOf(u"Mira Thorn"), &*client);
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kMember);
