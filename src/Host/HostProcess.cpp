@@ -148,8 +148,10 @@ void HostSetEndRequestProc(void (*procedure)()) {
     }).detach();
     struct sigaction action {};
     action.sa_handler = [](int) { sem_post(&s_endRequests); };
-    action.sa_flags = int(SA_RESETHAND | SA_RESTART);
-    for (int signal : {SIGTERM, SIGINT, SIGHUP}) sigaction(signal, &action, nullptr);
+    action.sa_flags = SA_RESTART;
+    sigaction(SIGHUP, &action, nullptr);  // may come twice: from the shell, and from the system when the shell ends
+    action.sa_flags |= int(SA_RESETHAND);
+    for (int signal : {SIGTERM, SIGINT}) sigaction(signal, &action, nullptr);
 }
 
 HostError HostLockTake(const std::string& name, uint32_t waitMs, HostLock*& lock) {

@@ -17,7 +17,7 @@ HostError HostProcessRun(const std::vector<std::string>& words, std::string& out
                          const std::atomic<bool>& isCancelled, int& exitCode);
 
 // Sets what to do when the system or a terminal asks this process to end. `procedure` runs on its own thread. If the
-// process is asked a second time, it ends at once.
+// process is asked a second time, it ends at once, unless its terminal has closed.
 void HostSetEndRequestProc(void (*procedure)());
 
 // A lock that all of the user's instances share. It is released when the process that holds it ends, even by a crash.

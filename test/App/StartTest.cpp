@@ -153,10 +153,16 @@ TEST_F(Start, InstallsContentFromAllDiscs) {
 
 TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
     Install();
-    pid_t process = Launch();
-    m_screen.Use("search --sync --onlyvisible --name Quellmark");
-    kill(process, SIGTERM);
-    EXPECT_EQ(Wait(process), 0);
+    // A terminal that closes can tell its programs twice.
+    for (const std::vector<int>& signals : {std::vector{SIGTERM}, {SIGHUP, SIGHUP}}) {
+        pid_t process = Launch();
+        m_screen.Use("search --sync --onlyvisible --name Quellmark");
+        for (int signal : signals) {
+            kill(process, signal);
+            usleep(1000);
+        }
+        EXPECT_EQ(Wait(process), 0) << signals[0];
+    }
 }
 
 // The archive must not get the descriptor of a closed standard output, because libraries would write into it.
