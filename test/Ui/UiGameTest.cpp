@@ -3,6 +3,7 @@
 #include "Client/Party/PyCliEntry.h"
 #include "Engine/Controls/CtlInstance.h"
 #include "Engine/Graphics/GrPostProc.h"
+#include "Net/Client/GcAccount.h"
 #include "Net/Client/GcTransaction.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Kit/UiDialogs.h"
@@ -79,6 +80,21 @@ TEST_F(UiGame, AMapThatThePlayerIsLeavingDoesNotComeBack) {
     Say(174, {kMarker});  // the old server doesn't know yet that the observer has gone
     EXPECT_EQ(UiGetState(), UiState::kLoading);
     EXPECT_TRUE(load());
+}
+
+TEST_F(UiGame, EscapeClosesTheOptionsBeforeItLogsThePlayerOut) {
+    GcFindOrAddCharacter(u"Ada Lovelock");
+    Arrive(kTown);
+    FrameBroadcast(kChCliGameCanBeShown);
+    FrameBroadcast(kMsGameLost, 0u);  // leads to the characters
+    Live(500);                        // the page fades in
+    FrameCreate(kFrRoot, 0, 3, UiRootMenuProc);
+    FrameBroadcast(kUiToggleOptions);
+    for (UiState state : {UiState::kCharacters, UiState::kLogin}) {
+        Press(kKeyEscape);
+        Live(100);
+        EXPECT_EQ(UiGetState(), state);
+    }
 }
 
 TEST_F(UiGame, TheKeyForAttacksDoesntAnswerWhatAppearsByItself) {

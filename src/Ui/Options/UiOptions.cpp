@@ -55,6 +55,8 @@ class Options : public UiWindow {
             FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
 
         if (!Is(kUiOptionsBeforeGame)) return;
+        // Regardless of kPrefEscapeKeepsWindows, because "Log Out" on the page below would get the key instead.
+        FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
         m_typedIn = FrameRef(FrameGetFocus());
         FrameSetFocus(0);
     }
@@ -100,8 +102,8 @@ class Options : public UiWindow {
         PrefSetWindow(Preference(), {kMovedByPlayer | open, place.x0, top - place.y1, place.x1, top - place.y0});
     }
 
-    // The login's edit box that had the focus, and gets it back when the options close. While they are open it mustn't
-    // have the focus, because it would keep Escape to itself.
+    // The login's edit box that had the focus, and gets it back when the options close. Until then, keys mustn't change
+    // its text.
     FrameRef m_typedIn;
 };
 

@@ -14,6 +14,7 @@ protected:
         GrBackEndRegister(GrBackEndKind::kDx9, [](GrDeviceId, std::span<const uint8_t> bytes) {
             for (size_t at = 0; at < bytes.size();) {
                 auto* command = reinterpret_cast<const GrCommand*>(&bytes[at]);
+                if (command->op == GrOp::kEnumMode) return GrDdiResult::kBadIndex;  // there is none
                 s_commands.emplace_back(&bytes[at], &bytes[at] + command->size);
                 at += command->size;
             }
