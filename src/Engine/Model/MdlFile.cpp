@@ -37,21 +37,26 @@ void LogFailure(const std::u16string& name, MdlFailure failure) {
     LogPrintf(kLogProblem, "Model: load failed on '%s' (%u)", FileNameForLog(name.c_str()).c_str(), uint32_t(failure));
 }
 
-// Returns whether `anim` has the sequences of a merged file as they are now. When this file was expanded, the merged
-// one may have been missing, or older.
+// Returns whether `anim` has the sequences of a merged file as they are now. When `anim` was expanded, the merged file
+// may have been missing, or older. `file` is its number in MdlSequence::file.
 bool HasSequencesOf(const ModelFileAnim& merged, uint32_t file, const ModelFileAnim& anim) {
     auto isSame = [](const MdlSequence& a, const MdlSequence& b) {
         return a.id == b.id && a.start == b.start && a.end == b.end;
     };
-    auto isTaken = [&](const MdlSequence& own) {
-        auto stands = [&](const MdlSequence& it) { return it.file == file ? isSame(it, own) : it.id == own.id; };
-        return own.file || std::ranges::any_of(anim.sequences, stands);
-    };
-    auto isStillThere = [&](const MdlSequence& it) {
-        auto stands = [&](const MdlSequence& own) { return !own.file && isSame(own, it); };
-        return it.file != file || std::ranges::any_of(merged.sequences, stands);
-    };
-    return std::ranges::all_of(merged.sequences, isTaken) && std::ranges::all_of(anim.sequences, isStillThere);
+    for (const MdlSequence& own : merged.sequences) {
+        if (own.file) continue;
+        // A file that comes first in the list may have a sequence with the same id, which replaces this one.
+        auto isItOrReplacesIt = [&](const MdlSequence& taken) {
+            return taken.file == file ? isSame(taken, own) : taken.id == own.id;
+        };
+        if (std::ranges::none_of(anim.sequences, isItOrReplacesIt)) return false;
+    }
+    for (const MdlSequence& taken : anim.sequences) {
+        if (taken.file != file) continue;
+        auto isIt = [&](const MdlSequence& own) { return !own.file && isSame(own, taken); };
+        if (std::ranges::none_of(merged.sequences, isIt)) return false;
+    }
+    return true;
 }
 
 bool IsUpToDate(const ModelFileAnim& anim) {
