@@ -128,7 +128,8 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 FcVersion version = *job;
                 FcJobReset(*job, s_store.archive);
                 SetHeld(*job, 0);
-                if (isGameThread) SetGroup(*job, job->group);  // OnQuit ends the jobs of the game queue
+                // If the job stayed in the game queue, OnQuit would delete it, though its file is still to arrive.
+                if (isGameThread) SetGroup(*job, job->group);
                 hold.Leave();
                 FcFetchAgain(version);
                 return Pass::kIdle;
