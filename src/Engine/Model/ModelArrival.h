@@ -4,4 +4,5 @@
 
 #include "Engine/Model/Model.h"
 
-bool ModelMissingFilesArrived(HModel model);  // the model isn't built, but its missing files have arrived
+// Whether the model was created without some of its files, and all of these have arrived since.
+bool ModelMissingFilesArrived(HModel model);
