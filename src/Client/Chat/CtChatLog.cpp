@@ -65,11 +65,11 @@ void OnWhisper(const GcWhisper& whisper) {
 }
 
 void OnWhisperResult(const GcChatResult& told) {
-    constexpr uint32_t kDelivered = 2, kDeliveredButAway = 118, kLogInAgain = 123, kSeeMercenaries = 231;
+    constexpr uint32_t kDelivered = 2, kDeliveredButAway = 118, kSeeMercenaries = 231;
     constexpr TextId kTextAway = 1917;
     const TextId text = CommCliGetErrorText(told.result);
     if (!text) return;
-    if (told.result == kLogInAgain) {
+    if (told.result == kGcChatNeedsLogin) {
         // A login would cancel the player's journey. After the journey, the next whisper repeats the login.
         if (!MsCliIsTravelPending()) GcLoginStart({});
         return;

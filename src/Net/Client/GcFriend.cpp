@@ -103,9 +103,8 @@ int32_t GcSetPlayerStatus(uint32_t playerStatus) {
 }
 
 int32_t GcSendFilterText(const char16_t* text) {
-    constexpr uint32_t kLogInAgain = 123;
     int32_t status = GcLoginStatus();
     if (status == 0) AuthSend<17>(text);
-    if (status > 0) GcNotifyChatResult(kLogInAgain, 0, u"", u"");  // as the server answers if there is no login
+    if (status > 0) GcNotifyChatResult(kGcChatNeedsLogin, 0, u"", u"");
     return status;
 }

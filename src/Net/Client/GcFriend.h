@@ -8,7 +8,7 @@
 void GcFriendRequest(uint32_t kind, const char16_t* account);  // changes a listed player's kind; 0: removes the entry
 void GcFriendRequestPair(uint32_t kind, const char16_t* character, const char16_t* account);  // adds an entry
 
-// These get no answer. They return GcLoginStatus, and send nothing if that isn't 0.
+// These return GcLoginStatus, and send nothing if that isn't 0.
 int32_t GcSetPlayerStatus(uint32_t status);      // 0: offline, 1: online, 2: busy, 3: away
 int32_t GcSendFilterText(const char16_t* text);  // sends a line of chat that is meant for the login server
 
@@ -40,6 +40,9 @@ struct GcChatResult {  // kChatResult
     GcText<512> name;
     GcText<512> text;
 };
+// The result for a line that can't be sent without a new login. It comes from the login server or, if there is no
+// connection to that, from GcSendFilterText.
+constexpr uint32_t kGcChatNeedsLogin = 123;
 
 // Texts that were left for the account while the player was away.
 struct GcTextRecord {
