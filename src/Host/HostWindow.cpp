@@ -137,7 +137,8 @@ void HostWindowClose(HostWindow* window) {
     HostInputForget(window);
     HostGlForget(window);
     HostWaylandIgnoreMessages(window);
-    // SDL 2.26 would crash, and what the program still has to save would be lost. So the window stays until it ends.
+    // SDL 2.26 would crash, and what the program still has to save would be lost. So the window stays open until the
+    // program ends.
     if (!HostScreenIsOn()) return;
     SDL_DestroyWindow(window->sdl);
     delete window;
