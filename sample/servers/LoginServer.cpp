@@ -251,14 +251,14 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
 
 void LoginSession::EditCharacter(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
-    // After a rename on another computer, the client may show the character under both names. Players who delete the
-    // former one don't want to lose the character.
-    const bool hasThisName = character && IsSameName(character->name, message.Text(1));
-    // A character that is deleted already only has to leave the client's list.
-    if (!character && message.id == kDeleteCharacter) return SendResult(message.Number(0), 0);
-    if (!character || (message.id == kDeleteCharacter && !hasThisName))
-        return SendResult(message.Number(0), kNoSuchCharacter);
+    if (!character) {
+        // A character that is deleted already only has to leave the client's list.
+        return SendResult(message.Number(0), message.id == kDeleteCharacter ? 0 : kNoSuchCharacter);
+    }
     if (message.id == kDeleteCharacter) {
+        // After a rename on another computer, the client may show the character under both names. Players who delete
+        // the former one don't want to lose the character.
+        if (!IsSameName(character->name, message.Text(1))) return SendResult(message.Number(0), kNoSuchCharacter);
         m_connection.Log("%S is deleted", character->name.c_str());
         // The character may still play, after a login on another computer.
         for (Player* player : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player

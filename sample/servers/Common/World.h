@@ -91,7 +91,7 @@ public:
     virtual void Answer(const Bytes& message) = 0;  // answers a request (SecureSession::SendAnswer)
     virtual void HangUp() {}                        // closes the connection, and doesn't say why
     virtual void LeaveAndHangUp() {}                // at once; outside towns, the client may return with its ticket
-    virtual void DisconnectForGood() {}             // the account has logged in elsewhere, so the client mustn't return
+    virtual void DisconnectForGood() {}             // as after a login elsewhere: the client mustn't return
     template <class Service>
     Service& Get() const {
         for (const auto& service : services)
