@@ -85,17 +85,28 @@ TEST(Bags, ShowAllWeaponSetsOfANewCharacter) {
     EXPECT_TRUE(PrefGetFlag(kPrefShowWeaponSet0 + 1));
 }
 
-TEST(Bags, OfANewCharacterAreSavedAtOnceWithTheChosenDyes) {
-    constexpr uint32_t kLooks = 0x01100000, kFirstDye = 5;
-    constexpr std::array kArmour = {kChest, kHands, kLegs, kFeet};
-    LocalServer server(55);
+class NewCharacter : public testing::Test {
+protected:
+    NewCharacter() {
+        player.account = &account;
+        StartServices(server.world, player);
+        player.Ask(Message(kReadyToCreate));
+    }
+    void Create(const char16_t* name) {
+        constexpr uint32_t kLooks = 0x01100000;
+        player.Ask(Message(kCreateCharacter).CountedText(name).U32(kLooks).U32(0));
+    }
+
+    LocalServer server{55};
     Account account;
     LocalServer::Guest player;
-    player.account = &account;
-    StartServices(server.world, player);
-    player.Ask(Message(kReadyToCreate));
+};
+
+TEST_F(NewCharacter, IsSavedAtOnceWithTheChosenDyes) {
+    constexpr uint32_t kFirstDye = 5;
+    constexpr std::array kArmour = {kChest, kHands, kLegs, kFeet};
     for (uint32_t dye = kFirstDye; const uint32_t slot : kArmour) player.Ask(Message(kPreviewDye).U8(slot).U8(dye++));
-    player.Ask(Message(kCreateCharacter).CountedText(u"Ada Lovelock").U32(kLooks).U32(0));
+    Create(u"Ada Lovelock");
 
     ASSERT_EQ(account.characters.size(), 1u);
     const Character& ada = account.characters[0];
@@ -105,6 +116,14 @@ TEST(Bags, OfANewCharacterAreSavedAtOnceWithTheChosenDyes) {
         EXPECT_EQ(summary->items[piece].dye, kFirstDye + piece) << piece;
     EXPECT_TRUE(std::ranges::any_of(ada.belongings,
                                     [](const std::u16string& line) { return line.starts_with(u"cuirass 1 2 1 5 "); }));
+}
+
+TEST_F(NewCharacter, NeedsANameThatTheFileAndClientsCanTake) {
+    for (const char16_t* name : {u"", u"Eve ", u"Eve]", u"Eve\r\n[Account player@example.com", u"Twenty letters long.",
+                                 u"Nineteen letters on"})
+        Create(name);
+    ASSERT_EQ(account.characters.size(), 1u);
+    EXPECT_EQ(account.characters[0].name, u"Nineteen letters on");
 }
 
 TEST(Bags, AreSavedEveryMinuteAndTogetherWithThoseOfOthers) {
@@ -125,20 +144,6 @@ TEST(Bags, AreSavedEveryMinuteAndTogetherWithThoseOfOthers) {
     ada.Get<Bags>().OnLeave();
     EXPECT_EQ(savedClaws(0), 0);
     EXPECT_EQ(savedClaws(1), 1) << "the servers may be killed before Mira leaves";
-}
-
-TEST(Creation, RefusesNamesThatTheFileOrClientsCantTake) {
-    LocalServer server(55);
-    Account account;
-    LocalServer::Guest player;
-    player.account = &account;
-    StartServices(server.world, player);
-    player.Ask(Message(kReadyToCreate));
-    for (const char16_t* name : {u"", u"Eve ", u"Eve]", u"Eve\r\n[Account player@example.com", u"Twenty letters long.",
-                                 u"Nineteen letters on"})
-        player.Ask(Message(kCreateCharacter).CountedText(name).U32(0x01100000).U32(0));
-    ASSERT_EQ(account.characters.size(), 1u);
-    EXPECT_EQ(account.characters[0].name, u"Nineteen letters on");
 }
 
 TEST(Bags, KeepTheirGoldWhenTheirOwnerIsRenamed) {
