@@ -21,7 +21,10 @@ namespace {
 constexpr int kConnectTries = 4;
 // A connection can also die silently, such as when a cable is pulled. We give it up after half a minute, too. By
 // default, the system would keep trying for a quarter of an hour, or for ever if there is nothing to send.
-constexpr int kGiveUpMs = 30'000, kProbeSeconds = 10;
+constexpr int kGiveUpMs = 30'000;
+// A silent connection is probed after 10 seconds. If there is no answer, it is probed every second, so that it survives
+// if the line comes back in time.
+constexpr int kFirstProbeSeconds = 10, kNextProbeSeconds = 1;
 
 void SetOption(int socket, int level, int option, int value) {
     setsockopt(socket, level, option, &value, sizeof value);
@@ -57,7 +60,8 @@ int HostSocketBeginConnect(const HostEndpoint& to, uint32_t sendBuffer, uint32_t
     SetOption(socket, IPPROTO_TCP, TCP_SYNCNT, kConnectTries);
     SetOption(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, kGiveUpMs);
     SetOption(socket, SOL_SOCKET, SO_KEEPALIVE, true);
-    for (int pause : {TCP_KEEPIDLE, TCP_KEEPINTVL}) SetOption(socket, IPPROTO_TCP, pause, kProbeSeconds);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPIDLE, kFirstProbeSeconds);
+    SetOption(socket, IPPROTO_TCP, TCP_KEEPINTVL, kNextProbeSeconds);
     sockaddr_in address = {.sin_family = AF_INET, .sin_port = to.port, .sin_addr = {to.address}, .sin_zero = {}};
     // If this fails at once, HostSocketOutcome reports that, too.
     connect(socket, reinterpret_cast<const sockaddr*>(&address), sizeof address);

@@ -136,15 +136,21 @@ TEST(ExeSocket, AKickEndsTheWaitForABusyServer) {
     EXPECT_EQ(third.Await("failed "), "failed ");
 }
 
-TEST(ExeSocket, EndsWhenTheLineIsDead) {
+TEST(ExeSocket, EndsOnlyIfTheLineStaysDead) {
     LoopbackServer server;
+    Owner lucky(server.Address());
+    LoopbackPeer luckyPeer(server.Accept());
     Owner talks(server.Address()), listens(server.Address());
     LoopbackPeer peers[] = {LoopbackPeer(server.Accept()), LoopbackPeer(server.Accept())};
-    for (Owner* owner : {&talks, &listens}) owner->Await("connected ");
-    for (LoopbackPeer& peer : peers)
-        if (!peer.CutLine()) GTEST_SKIP() << "only an administrator may cut a connection";
+    for (Owner* owner : {&lucky, &talks, &listens}) owner->Await("connected ");
+    for (LoopbackPeer* peer : {&luckyPeer, &peers[0], &peers[1]})
+        if (!peer->CutLine()) GTEST_SKIP() << "only an administrator may cut a connection";
     SocketSend(talks.socket, "hello?", 6);
+    ExeSleep(25'000);
+    luckyPeer.MendLine();
     for (Owner* owner : {&talks, &listens}) EXPECT_EQ(owner->Await("closed "), "connected closed ");
+    ExeSleep(2000);  // the system's timers are that inexact
+    EXPECT_EQ(lucky.Await(""), "connected ");
 }
 
 TEST(ExeSocket, EndsOnceWhoeverEndsIt) {

@@ -30,6 +30,10 @@ public:
         const sock_fprog program{1, &dropAll};
         return setsockopt(m_socket, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program) == 0;
     }
+    void MendLine() {
+        int unused = 0;
+        setsockopt(m_socket, SOL_SOCKET, SO_DETACH_FILTER, &unused, sizeof unused);
+    }
 
 private:
     int m_socket;
