@@ -170,8 +170,9 @@ TEST_F(Travel, OnlyTheWayBackRepeatsALostLogin) {
     GcAuthDrop();
     Say(u"/travel 2");  // needs no ticket from the login server
     ExpectToArriveIn(kField);
-    WaitUntil([] { return GcLoginStatus() >= 0; });
-    EXPECT_NE(GcLoginStatus(), 0) << "the client has connected again";
+    GcReadAddress();  // waits for a login before it
+    Await<GcAddressResult>(GcPosted::kAddress);
+    EXPECT_FALSE(GcAuthLoggedIn());
 
     GcSetCurrentRegion(kGcAnyRegion);
     const std::vector<uint8_t> record = FileLoad(FileIdToName(11));
@@ -232,8 +233,10 @@ TEST_F(Travel, AWhisperThatCantBeSentRepeatsTheLogin) {
     Begin();
     GoTo(kTown);
     ExpectToArriveIn(kTown);
-    GcAuthDrop();
-    ASSERT_TRUE(WaitUntil([] { return GcLoginStatus() > 0; }));
+    ASSERT_TRUE(WaitUntil([] {
+        if (GcLoginStatus() == 0) GcAuthDrop();  // the guild's messages may have made the client connect again
+        return GcLoginStatus() > 0;
+    }));
     CommCliReset();
     CommCliSendText(u"\"Bero Lys, hello", 0);
     constexpr uint32_t kLineForLoginServer[] = {263, 0};
