@@ -95,7 +95,7 @@ uint32_t GcGetAccountFeature(uint32_t key) {
     return found != s_account.features.end() && found->key == key ? found->value : 0;
 }
 
-std::span<const uint8_t> GcGetStoredPreferences() {
-    EdCheck(s_account.hasPreferences);
+std::span<const uint8_t> GcGetPreferences() {
+    EdCheck(s_account.hasLoggedIn);
     return s_account.preferences;
 }

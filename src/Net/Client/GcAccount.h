@@ -33,7 +33,7 @@ struct GcAccount {
     std::vector<GcFeature> features;  // sorted by key
     std::vector<GcTextRecord> textRecords;
 
-    bool hasPreferences = false;  // false: before a login, and after a logout
+    bool hasLoggedIn = false;  // true from a login until GcLogout, even if the connection is lost
     std::vector<uint8_t> preferences;
     std::vector<uint8_t> storedPreferences;  // what the server has, as far as the client knows
 };

@@ -56,7 +56,7 @@ void GcQueuePreferences() { new PreferencesTransaction; }
 bool GcUploadPreferences(std::span<const uint8_t> preferences) {
     GcAccount& account = GcGetAccount();
     EdCheck(preferences.size() <= 1024);
-    if (!account.hasPreferences) return false;
+    if (!account.hasLoggedIn) return false;
     const bool isStored = account.preferences == account.storedPreferences;
     if (isStored && std::ranges::equal(preferences, account.preferences)) return true;
     account.preferences.assign(preferences.begin(), preferences.end());

@@ -79,7 +79,8 @@ void LoginTransaction::ApplyAndPostResult() {
     if (result == 0) {
         StoreInAccount();
     } else if (changesLoginState) {
-        // The character may be playing. The next login and the next game server have to get its name and id.
+        // Send has cleared the current character, which may be playing. The next login and the next game server need
+        // its name and id.
         GcGetAccount().character = m_formerCharacter;
         GcGetAccount().characterId = m_formerCharacterId;
     }
@@ -96,13 +97,13 @@ void LoginTransaction::StoreInAccount() {
     account.typedCharacter = record.typedCharacter;
     account.homeRegion = record.region;
     // A player in a game stays where the game is. After a logout, the game's connection may still be closing.
-    const bool isInGame = account.hasPreferences && GcGetGameConn();
+    const bool isInGame = account.hasLoggedIn && GcGetGameConn();
     if (!isInGame) account.currentRegion = record.region;
     // Keeps changes that couldn't be stored, unless the player has changed the preferences on another computer since.
     const bool isAsBefore = account.id == record.accountId && account.storedPreferences == preferences;
     if (!isAsBefore) account.preferences = preferences;
     account.storedPreferences = std::move(preferences);
-    account.hasPreferences = true;
+    account.hasLoggedIn = true;
     if (account.preferences != account.storedPreferences) GcQueuePreferences();
     account.id = record.accountId;
     account.kind = record.accountKind;
@@ -241,6 +242,6 @@ void GcLogout() {
     GcAccount& account = GcGetAccount();
     account.characters.clear();
     account.bitsA = account.bitsB = 0;
-    account.hasPreferences = false;
+    account.hasLoggedIn = false;
     GcNotifyLoginState();
 }

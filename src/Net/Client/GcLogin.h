@@ -76,9 +76,11 @@ uint32_t GcGetAccountFeature(uint32_t key);  // 0 when the account doesn't have 
 uint32_t GcGetPaidRenames();                 // how many paid name changes are used up
 void GcAddPaidRename();
 
-// The preferences that the login server has stored. Fatal before the first login.
-std::span<const uint8_t> GcGetStoredPreferences();
-bool GcUploadPreferences(std::span<const uint8_t> preferences);  // at most 1024 bytes. False: before the first login
+// The account's preferences. If the last changes couldn't be uploaded, these are newer than the login server's. Fatal
+// before a login, and after GcLogout.
+std::span<const uint8_t> GcGetPreferences();
+// Takes at most 1024 bytes. Returns false before a login, and after GcLogout.
+bool GcUploadPreferences(std::span<const uint8_t> preferences);
 
 // Requests that change the account. Texts that are too long are cut.
 void GcCreateAccount(const char16_t* account, const char16_t* password);

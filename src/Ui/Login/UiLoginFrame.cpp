@@ -175,7 +175,7 @@ private:
                 m_result = FrameData<GcLoginResult>(notify.data);
                 // Before the next steps, because the player can open the options during them.
                 PrefsResetRemote();
-                PrefLoadAccount(GcGetStoredPreferences());
+                PrefLoadAccount(GcGetPreferences());
                 DestroyChild(kOtherDevice);
                 if (GcIsUnconfirmed(m_result.accountStatus))
                     Open(kUnconfirmedEmail, UserWord(m_result.account.text));

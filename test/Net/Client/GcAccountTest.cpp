@@ -154,7 +154,7 @@ TEST_F(GcAccount, KeepsThePreferences) {
     Start(servers);
     EXPECT_FALSE(GcUploadPreferences({}));
     ASSERT_EQ(LogIn(u"newcomer"), 0u);
-    EXPECT_EQ(GcGetStoredPreferences().size(), 0u);
+    EXPECT_EQ(GcGetPreferences().size(), 0u);
 
     std::string preferences(1024, 'p');
     for (int i = 0; i < 15; ++i) {
@@ -169,7 +169,7 @@ TEST_F(GcAccount, KeepsThePreferences) {
     QmServers later({"Accounts.file=" + (s_player->folder / "accounts.ini").string()});
     Start(later);
     ASSERT_EQ(LogIn(u"newcomer"), 0u);
-    EXPECT_EQ(ToString(GcGetStoredPreferences()), preferences);
+    EXPECT_EQ(ToString(GcGetPreferences()), preferences);
 }
 
 // As when the player logs out from a map, and later closes the window: one upload waits for the answer to another.
@@ -187,7 +187,7 @@ TEST_F(GcAccount, KeepsBothUploadsOfTheLastMoment) {
     GcLogout();
     Stop();
     logIn();
-    EXPECT_EQ(ToString(GcGetStoredPreferences()), "preferences");
+    EXPECT_EQ(ToString(GcGetPreferences()), "preferences");
     GcUploadPreferences(ToBytes("others"));
     GcUpdateCharacterData(info.name, info.id, ToBytes("new looks"));
     GcNetworkShutdown();
@@ -224,12 +224,12 @@ TEST_F(GcAccount, KeepsPreferencesThatChangeWithoutALogin) {
     changeAndLogOut("outdated");
     GcGetAccount().storedPreferences = {1};  // as if another computer had stored what the server has now
     ASSERT_EQ(LogIn(), 0u);
-    EXPECT_EQ(ToString(GcGetStoredPreferences()), "before a logout");
+    EXPECT_EQ(ToString(GcGetPreferences()), "before a logout");
 
     changeAndLogOut("another account's");
     GcGetAccount().storedPreferences.clear();  // as the newcomer's
     ASSERT_EQ(LogIn(u"newcomer"), 0u);
-    EXPECT_EQ(ToString(GcGetStoredPreferences()), "");
+    EXPECT_EQ(ToString(GcGetPreferences()), "");
 }
 
 TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
