@@ -90,7 +90,7 @@ struct GcResult {
     uint32_t result;
 };
 
-// The kinds of requests. GcCancelPending ends all requests of a kind with kGcCancelled.
+// The kinds of requests. GcCancelPending ends all unanswered requests of a kind with kGcCancelled.
 enum class GcRequest : uint32_t {
     kLogin = 0x01,
     kChangeAccountName = 0x02,

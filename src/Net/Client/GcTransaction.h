@@ -31,14 +31,15 @@ public:
     bool changesLoginState = false;  // the interface gets the login's state when the request ends
 };
 
-void GcRunTransactions();      // call it after each new request, and after each event that a request may wait for
-void GcDiscardTransactions();  // deletes all requests, without posting results
+void GcRunTransactions();  // call it after each new request, and after each event that a request may wait for
 
 // Cancelled requests post their results in the next GcRunTransactions.
-void GcCancelTransactions();
-void GcCancelTransactions(std::initializer_list<GcRequest> kinds);
+void GcCancelTransactions(std::initializer_list<GcRequest> kinds);  // spares requests that have been answered
 constexpr std::initializer_list<GcRequest> kGcTravelRequests = {GcRequest::kDistrictCounts, GcRequest::kTicket,
                                                                 GcRequest::kGameConnection};
+// Cancels all requests. Uploads that still wait for their turn are sent first, because nothing needs their answers.
+void GcCancelTransactions();
+void GcDiscardTransactions();  // calls GcCancelTransactions, and deletes all requests without posting their results
 
 // Answers that no request is waiting for are ignored.
 GcTransaction* GcTransactionFind(uint32_t sequence);           // null: no request is waiting for this answer
