@@ -251,7 +251,8 @@ class Game : public UiGameScreens {
         m_intent.creates = m_intent.isForArena = false;
         MsCliCancelTravel();
         DestroyChild(child);
-        // The loading screen has no buttons. There is no screen at all if the map was lost in the meantime.
+        // Returns to the character selection if the player would be stuck: the loading screen has no buttons, and if
+        // the map was lost meanwhile, there is no screen at all.
         const UiState state = GetState();
         if (state == UiState::kLoading || state == UiState::kNothing) ReturnToCharacters();
         if (child == kWaitForCreation)
@@ -387,11 +388,13 @@ class Game : public UiGameScreens {
         m_intent.leaves = true;
         m_intent.logsOut = !leave.toCharacters;
         MsCliCancelTravel();  // the game server may just have sent the player to another map
-        const bool isPageOpen = Get(kPregame) && !Get(kCreation);  // then the pregame screen itself goes to the login
-        if (isPageOpen)
+        const bool isPageOpen = Get(kPregame) && !Get(kCreation);
+        if (isPageOpen) {
+            // The pregame screen returns to the login by itself. Only the boxes over it have to close.
             for (Child box : {kWaitForCreation, kWaitForTravel}) DestroyChild(box);
-        else if (!MsCliHasJoinedGame())
+        } else if (!MsCliHasJoinedGame()) {
             LogOut();  // no kMsGameLost will follow
+        }
     }
 
     void LeaveMap() {
@@ -425,7 +428,8 @@ class Game : public UiGameScreens {
     }
 
     uint32_t m_connectFlags = 0;  // from the MsMapLoad of the current map
-    // The loading screen is for the next map. The old one stays loaded, and its server may still send messages.
+    // True from kMsConnecting until the next map loads, if there is an old one. Its server may still send messages,
+    // which mustn't open the view.
     bool m_isLeavingMap = false;
     bool m_cinematicHasScript = false;
     UiTravelRequest m_lastRequest;

@@ -75,8 +75,8 @@ class RootMenu : public UiWindow {
                                 kDlgMsgHasOk | kDlgMsgHasCancel | kDlgMsgHasIcon0));
     }
 
-    // Later, a yes to the question would log the player out. And if the next player of this computer undid changes in
-    // the game's options, that account would get the keys of the last one.
+    // Closes the question of AskLeave, because agreeing would log the player out now. Also closes options that were
+    // opened in the game, because undoing changes there could give this player's keys to the next account.
     void CloseWhatNeedsGame() const {
         DestroyChild(kUiRootLeave);
         const HFrame options = Get(kUiRootOptions);

@@ -77,8 +77,8 @@ void OnArrived() {
     if (MsCliGetInstanceType() == kInstanceTown && !MsCliIsObserving()) MsCliManSendNext();
     MsCliStartReconnectRecord();
     GcGameSetTimeoutEnabled(true);  // from now on the server sends ticks, so silence means that the connection is lost
-    // The interruption that the player returns from may have ended the login, too. After other journeys, a lost login
-    // stays lost: another computer may have logged in with the account, and the client would push it out.
+    // Repeats the login if it was lost in the interruption from which the player returns. After other journeys, a lost
+    // login stays lost: another computer may have logged in with the account, and the client would push it out.
     if (MsCliVisit().travel.isWayBack && !MsCliIsTravelPending() && !GcAuthLoggedIn()) GcLoginStart({});
 }
 

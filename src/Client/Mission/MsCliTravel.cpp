@@ -46,10 +46,10 @@ void OnTicket(const GcTicket& ticket) {
     MsTravel& travel = context.visit.travel;
     travel.waitsForTicket = false;
     // The ticket may have arrived just before the player cancelled the journey, or after a server began another one.
-    const bool isCancelled = std::exchange(travel.hasCancelledTicket, false) || travel.waitsForConnection;
+    const bool isOutdated = std::exchange(travel.hasCancelledTicket, false) || travel.waitsForConnection;
     const MsTicketRequest request = context.request;
     const bool hadDestination = request.shape == MsTicketRequest::kToSomebody || request.ticket.mapId;
-    uint32_t result = isCancelled ? uint32_t(kGcCancelled) : ticket.result;
+    uint32_t result = isOutdated ? uint32_t(kGcCancelled) : ticket.result;
     if (result == 0 && ticket.mapId >= kConstMaps) {
         LogPrintf(kLogProblem, "The login server's ticket is for map %u, which there isn't", ticket.mapId);
         result = kGcUnreachable;
@@ -90,7 +90,8 @@ void OnGameLost(uint32_t reason) {
     FrameBroadcast(kMsGameLost, reason);
     const MsTravel last = travel;
     LeaveGame();
-    // The journey to the next server goes on.
+    // The journey to the next server goes on. hasCancelledConnection needn't be kept, because cancelling a connection
+    // twice does no harm.
     travel.waitsForTicket = last.waitsForTicket;
     travel.hasCancelledTicket = last.hasCancelledTicket;
     travel.waitsForConnection = last.waitsForConnection;
