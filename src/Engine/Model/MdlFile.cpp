@@ -45,7 +45,7 @@ bool HasSequencesOf(const ModelFileAnim& merged, uint32_t file, const ModelFileA
     };
     for (const MdlSequence& own : merged.sequences) {
         if (own.file) continue;
-        // A file that comes first in the list may have a sequence with the same id, which replaces this one.
+        // Finds the sequence itself, or one with the same id from another file, which replaces it.
         auto isItOrReplacesIt = [&](const MdlSequence& taken) {
             return taken.file == file ? isSame(taken, own) : taken.id == own.id;
         };
@@ -65,7 +65,8 @@ bool IsUpToDate(const ModelFileAnim& anim) {
     return true;
 }
 
-// Loads the files from which this one takes sequences. Returns nothing if one of them doesn't fit.
+// Loads the files from which this one takes sequences. Returns nothing if one of them doesn't fit, unless it is missing
+// and no sequence comes from it.
 std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const ModelFileAnim& anim,
                                                                       const std::vector<std::u16string>& names) {
     std::vector<std::shared_ptr<ModelFileAnim>> files;
@@ -75,10 +76,11 @@ std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const Mode
         // The other file must have sequences, and as many bones as this one. A file that names itself has no sequences
         // yet, and is refused, too.
         const bool isFit = !file->sequences.empty() && file->bones.size() == anim.bones.size();
-        // If the file was missing when this one was expanded, no sequence refers to it, and it may still be missing.
-        const bool isUsed = std::ranges::count(anim.sequences, files.size() + 1, &MdlSequence::file);
+        // ModelFileLoad keeps no record of a missing file. This file may have been expanded without it.
         const bool isMissing = !ModelFileIsCached(kModelAnim, file->name.c_str());
-        if (!isFit && (isUsed || !isMissing)) return {};
+        const bool isNeeded = std::ranges::count(anim.sequences, files.size() + 1, &MdlSequence::file);
+        const bool mayStayMissing = isMissing && !isNeeded;
+        if (!isFit && !mayStayMissing) return {};
         files.push_back(file);
     }
     return files;
@@ -148,9 +150,11 @@ bool Load(const char16_t* name, ModelFileAnim* anim, ModelFileGeometry* geometry
     if (!file) return false;
     std::optional<MdlChunks> chunks(std::in_place, file);
     const uint32_t id = FileNameGetId(name);
-    const bool isAnimUsable = !anim || !chunks->IsModelFile() || (ReadAnim(*chunks, *anim) && IsUpToDate(*anim));
-    if (!isAnimUsable && id) {
-        // The expanded form in the archive may come from an older program, so it is made again.
+    bool isOutdated = false;
+    if (anim && chunks->IsModelFile()) isOutdated = !ReadAnim(*chunks, *anim) || !IsUpToDate(*anim);
+    if (isOutdated && id) {
+        // Makes the expanded form in the archive again. It may come from an older program, or from a time when a merged
+        // file was missing or different.
         LogPrintf(kLogNotice, "Model: rebloating '%s'", FileNameForLog(name).c_str());
         chunks.reset();
         Expand(id, kFileRead);

@@ -54,7 +54,8 @@ std::optional<Shape> FindShape(const std::u16string& key) {
 
 Shape Combine(const CIModel& model, std::span<const std::u16string> names) {
     const std::u16string key = KeyOf(model, names);
-    // A model that was created before its skeleton's file arrived plays no sequence, so it can't be shown.
+    // A model that was created before its skeleton's file arrived has no sequences, so it can't be shown. It gets an
+    // empty shape, even if the full one is known.
     const bool hasSequences = !model.skeleton->sequences.empty();
     if (std::optional<Shape> known = FindShape(key); known && hasSequences) return std::move(*known);
 

@@ -28,7 +28,7 @@ std::vector<uint32_t> PointsOf(CharAttachment kind) {
 }  // namespace
 
 void CharAttachments::AttachIfMissing(CharAttachment kind, uint32_t file, uint32_t key, uint32_t flags) {
-    auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.fade; };
+    auto isSame = [=](const Object& it) { return it.kind == kind && it.key == key && !it.fadeId; };
     if (m_view.IsDead() || std::ranges::any_of(m_objects, isSame)) return;
     if (flags & kCharAttachmentIsBrief && !AvPreloadModelFile(file)) return;
     m_objects.push_back({kind, key, file, flags});
@@ -79,15 +79,15 @@ void CharAttachments::DropIf(Test test) {
 template <class Test>
 void CharAttachments::FadeIf(Test test) {
     for (Object& object : m_objects) {
-        if (object.fade || !test(object)) continue;
+        if (object.fadeId || !test(object)) continue;
         float seconds = 0;
         for (const Object::Piece& piece : object.pieces) seconds = std::max(seconds, ModelStopEmitters(piece.model));
         if (seconds <= 0) continue;
-        object.fade = ++m_fades;
+        object.fadeId = ++m_lastFadeId;
         m_view.timers.Add(CharMoment::kAttachmentGone, seconds,
-                          [this, fade = m_fades] { DropIf([=](const Object& it) { return it.fade == fade; }); });
+                          [this, id = m_lastFadeId] { DropIf([=](const Object& it) { return it.fadeId == id; }); });
     }
-    DropIf([&](const Object& it) { return !it.fade && test(it); });
+    DropIf([&](const Object& it) { return !it.fadeId && test(it); });
 }
 
 void CharAttachments::Remove(CharAttachment kind, uint32_t key) {
@@ -102,7 +102,7 @@ void CharAttachments::ClearExcept(std::optional<CharAttachment> kept) {
 void CharAttachments::DetachFromBody() {
     std::erase_if(m_objects, [this](Object& it) {
         DetachModels(it);
-        return it.fade != 0;
+        return it.fadeId != 0;
     });
     SetHitFlash(false);  // as in ClearExcept
 }

@@ -53,7 +53,7 @@ private:
         };
         CharAttachment kind;
         uint32_t key, file, flags;
-        uint32_t fade = 0;               // which of m_fades; 0: hasn't been removed
+        uint32_t fadeId = 0;             // 0: hasn't been removed; others stay until their particles are gone
         std::vector<Piece> pieces = {};  // empty until the object is attached
     };
     bool AttachModels(Object& object);
@@ -65,7 +65,7 @@ private:
 
     AvCharView& m_view;
     std::vector<Object> m_objects;
-    uint32_t m_fades = 0;  // how many objects have been removed while particles were left
+    uint32_t m_lastFadeId = 0;
     bool m_hasMarker = false, m_isFlashing = false;
 };
 

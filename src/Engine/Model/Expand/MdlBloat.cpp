@@ -141,11 +141,11 @@ private:
     }
 
     void AddMergedNames() {
-        if (m_merge.accepted.empty()) return;
+        if (m_merge.mergedNames.empty()) return;
         Array<uint8_t> names;
         MsWriter out(names);
-        out.U32(m_merge.accepted.size());
-        for (const std::u16string& name : m_merge.accepted) out.PutEach(name).U16(0);
+        out.U32(m_merge.mergedNames.size());
+        for (const std::u16string& name : m_merge.mergedNames) out.PutEach(name).U16(0);
         m_model.Add(kMdlMergedNamesChunk, names);
     }
 

@@ -24,13 +24,14 @@ struct MdlSequenceTable {
     std::vector<uint8_t> cueValues;
 };
 struct MdlSequenceMerge {
-    ByteCursor list;                            // the chunk that names the files whose sequences are added
-    std::vector<uint32_t> chain;                // the files that wait for this one, then this file itself
-    std::vector<std::u16string> accepted = {};  // the names of the files whose sequences were added, or are missing
+    ByteCursor list;              // the chunk that names the files whose sequences are added
+    std::vector<uint32_t> chain;  // the files that wait for this one, then this file itself
+    // For kMdlMergedNamesChunk: the names of the files whose sequences were added, and of missing files.
+    std::vector<std::u16string> mergedNames = {};
 };
 void MdlExpandAnim(MsReader& in, MdlSequenceMerge& merge, Array<uint8_t>& out);
-// Adds the sequences of the files in `merge.list` to `table`, and their names to `merge.accepted`. Files that don't fit
-// are left out. Returns false if the list or a sequence isn't valid.
+// Adds the sequences of the files in `merge.list` to `table`, and the files' names to `merge.mergedNames`. Files that
+// don't fit are left out. Returns false if the list or a sequence isn't valid.
 bool MdlAddMergedSequences(const MdlAnimHeader& header, MdlSequenceMerge& merge, MdlSequenceTable& table);
 
 // Does the first step of MdlBloat. `waitingFiles` are being expanded, too, and need the sequences of this file.

@@ -89,9 +89,9 @@ public:
         for (const std::u16string& name : MdlReadNames(list)) {
             const uint32_t id = FileNameGetId(name.c_str());
             if (!id) return false;
-            const bool isAccepted = AddTable(id);
-            if (!isAccepted) continue;
-            m_merge.accepted.push_back(name);
+            const bool isLeftOut = !AddTable(id);
+            if (isLeftOut) continue;
+            m_merge.mergedNames.push_back(name);
             m_chain.push_back(id);
             if (tables.size() > kMostFiles) return false;
             const std::vector<uint8_t> itsList = LoadChunk(id, kMdlStreamSource, kMdlSourceMergedChunk);
@@ -122,15 +122,15 @@ private:
         return other->header.visibilitySignature != m_header.visibilitySignature ? "Vis signatures differ" : nullptr;
     }
 
-    // Loads the sequences of a file. Returns false, and logs why, if they don't fit.
+    // Loads the sequences of a file, or none if it is missing. Returns false, and logs why, if they don't fit.
     bool AddTable(uint32_t id) {
         std::optional<PartialSkeleton> other = Load(id);
         if (const char* fault = FindFault(other)) {
             LogPrintf(kLogProblem, "MdlBloat: %s", fault);
             LogPrintf(kLogProblem, "failed to combine skeleton %#08x", id);
             if (FileExists(id)) return false;
-            // The file may still arrive. It stays in the list, without sequences, so that the loader notices when they
-            // are there, and expands this model again.
+            // The missing file is named in the expanded model all the same. So the loader notices when it has arrived,
+            // and expands this model again.
             other.emplace();
         }
         tables.push_back(std::move(other->table));

@@ -33,7 +33,8 @@ struct Stages {
     size_t next = 0;
 };
 
-// Sets the slot of a stage. Cube textures have a slot of their own, because the textures in the others may be painted.
+// Sets the slot of a stage, if its texture may have it. kCubeSlot is only for cube textures, and these fit into no
+// other slot, because the textures there may be painted.
 void SetSlot(MdlStage& stage, uint32_t written) {
     constexpr uint32_t kCubeSlot = 4;
     const uint32_t slot = (written & 31) - 1;  // 0 stands for no slot, and wraps to a large number
