@@ -212,6 +212,7 @@ DnFigures DnPollProgress() {
 uint64_t DnPoll() {
     FcProgress progress;
     FcStatus status = Poll(progress);
+    DnTrackCommitIfDue();
     uint64_t bytes = DnTrackBytes(status, progress);
     RunDueCallbacks(status, progress);
     return bytes;

@@ -52,7 +52,8 @@ void DnAddIdleCallback(DnDoneProc procedure, DnWhen when);
 void DnRemoveIdleCallback(DnDoneProc procedure);
 bool DnHasActivity();  // whether requested files are still on their way
 
-// Progress since DnTrackBegin. Call DnPollProgress or DnPoll regularly: they also run the idle callbacks.
+// Progress since DnTrackBegin. Call DnPollProgress or DnPoll regularly: they also run the idle callbacks, and commit
+// the archive.
 enum DnTrackFlags : uint32_t {
     kDnTrackBarStopped = 1,   // the progress doesn't move until there is a request with kDnFetchShowsProgress
     kDnTrackPlayerWaits = 2,  // the player is waiting: requests with kDnFetchLast aren't allowed

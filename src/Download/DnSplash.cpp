@@ -84,7 +84,8 @@ public:
             }
             s_splash->getsDamagedFiles = m_state == State::kFetchContent && m_lastDamagedMs;
             if (!s_splash->Update(m_status, m_progress)) break;
-            // The monitor may fall asleep during a long update. Wait for it, because windows open and close next.
+            // Waits while the monitor sleeps, as it may after a long update. The next steps open and close windows, and
+            // SDL 2.26 crashes if there is no monitor (HostScreenIsOn).
             if (!HostScreenIsOn()) continue;
             if (m_state == State::kNewProgram && s_splash->CanApplyNewExe() && !Apply()) break;
             if (m_state == State::kDone) {

@@ -109,19 +109,12 @@ uint32_t MeasureRate(uint64_t bytes, uint32_t now) {
     return ms ? uint32_t((ms / 2 + sum * 1000) / ms) : 0;
 }
 
-void CommitIfDue() {
-    const uint32_t now = TimeGetRealMs();
-    if (now - s_lastCommitMs < kCommitMs) return;
-    s_lastCommitMs = now;
-    FileArchiveSetAutoCommit(nullptr, false);  // stays off, but the call commits what is pending
-}
-
 bool IsConnected(FcStatus status) { return status == FcStatus::kServing || status == FcStatus::kDone; }
 
 }  // namespace
 
 void DnTrackStart(uint32_t flags) {
-    FileArchiveSetAutoCommit(nullptr, false);  // instead, DnTrackBytes commits from time to time
+    FileArchiveSetAutoCommit(nullptr, false);  // instead, DnTrackCommitIfDue commits from time to time
     s_flags = flags;
     FcPumpMainThread();  // a file that can be stored now isn't part of the progress
     FcGetProgress(s_baseline);
@@ -138,8 +131,14 @@ void DnTrackStop() {
 void DnTrackRelease() { s_flags &= ~kDnTrackBarStopped; }
 bool DnTrackIsRestricted() { return s_flags & kDnTrackPlayerWaits; }
 
+void DnTrackCommitIfDue() {
+    const uint32_t now = TimeGetRealMs();
+    if (now - s_lastCommitMs < kCommitMs) return;
+    s_lastCommitMs = now;
+    FileArchiveSetAutoCommit(nullptr, false);  // stays off, but the call commits what is pending
+}
+
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress) {
-    CommitIfDue();
     return IsConnected(status) ? progress.totalReceived - s_baseline.totalReceived : 0;
 }
 
@@ -150,6 +149,7 @@ DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress) {
         return {.hash = percent, .percent = percent, .position = position, .phase = DnPhase::kLoading, .filesLeft = -1};
     }
     const uint32_t now = TimeGetRealMs();
+    DnTrackCommitIfDue();
     DnFigures figures{.phase = DnPhase::kConnecting, .bytes = DnTrackBytes(status, progress), .filesLeft = -1};
     figures.position = EstimatePosition(progress, now);
     figures.percent = figures.position * 100 / kEnd;

@@ -10,6 +10,7 @@ void DnTrackStart(uint32_t flags);
 void DnTrackStop();
 void DnTrackRelease();       // ends kDnTrackBarStopped: the progress moves again
 bool DnTrackIsRestricted();  // whether kDnTrackPlayerWaits is set
-// DnTrackBytes and DnTrackQuery also commit the archive from time to time, so call one of them in each frame.
+// Commits the archive every few seconds. Call it in each frame, unless you call DnTrackQuery, which does it, too.
+void DnTrackCommitIfDue();
 uint64_t DnTrackBytes(FcStatus status, const FcProgress& progress);  // since DnTrackStart; 0 while there is no server
 DnFigures DnTrackQuery(FcStatus status, const FcProgress& progress);

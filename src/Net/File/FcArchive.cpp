@@ -129,7 +129,7 @@ Pass RunPass(Queue& queue, bool isGameThread) {
                 FcJobReset(*job, s_store.archive);
                 SetHeld(*job, 0);
                 // If the job stayed in the game queue, OnQuit would delete it, though its file is still to arrive.
-                if (isGameThread) SetGroup(*job, job->group);
+                if (isGameThread) s_store.timerQueue.groups[job->group].InsertLast(job);
                 hold.Leave();
                 FcFetchAgain(version);
                 return Pass::kIdle;
