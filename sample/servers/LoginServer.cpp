@@ -51,7 +51,9 @@ private:
     void LetIn(uint32_t sequence, Account& account);
     void EndSession();
     void SelectCharacter(const ClientMessage& message);
-    void EditCharacter(const ClientMessage& message);
+    void DeleteCharacter(const ClientMessage& message);
+    void KeepSummary(const ClientMessage& message);
+    void RenameCharacter(const ClientMessage& message);
     void ChangeFriend(const ClientMessage& message);
     void ChangePassword(const ClientMessage& message);
     void TakePreferences(const ClientMessage& message);
@@ -96,10 +98,10 @@ void LoginSession::OnDecryptedMessage(const ClientMessage& message) {
     }
     if (!m_account) return SendResult(sequence, kLoginExpired);  // the servers have restarted since the login
     switch (message.id) {
-        case kDeleteCharacter:
-        case kKeepSummary:
+        case kDeleteCharacter: return DeleteCharacter(message);
+        case kKeepSummary: return KeepSummary(message);
         case kRenameCharacter:
-        case kRenameForMoney: return EditCharacter(message);
+        case kRenameForMoney: return RenameCharacter(message);
         case kSelectCharacter: return SelectCharacter(message);
         case kAcceptLicence: m_account->acceptedLicence = message.Number(0); return m_world.accounts.Save();
         case kAnswerMatrixCard:
@@ -249,45 +251,55 @@ void LoginSession::SelectCharacter(const ClientMessage& message) {
         Message(kServerAddress).U32(sequence).U32(Setting(u"region")).Zeros(24).U32(character ? 0 : kNoSuchCharacter));
 }
 
-void LoginSession::EditCharacter(const ClientMessage& message) {
+void LoginSession::DeleteCharacter(const ClientMessage& message) {
+    const uint32_t sequence = message.Number(0);
+    const std::u16string& name = message.Text(1);
+    Character* character = m_account->Find(name);
+    if (!character) return SendResult(sequence, 0);  // deleted already: success makes the client forget it, too
+    // Refuses a former name. After a rename on another computer, the client may show the character under both names,
+    // and players who delete the former one don't want to lose the character.
+    if (!IsSameName(character->name, name)) return SendResult(sequence, kNoSuchCharacter);
+    m_connection.Log("%S is deleted", character->name.c_str());
+    // The character may still play, after a login on another computer.
+    for (Player* player : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player
+        if (player->character.Id() == character->Id()) player->DisconnectForGood();
+    m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));
+    m_world.accounts.Save();
+    SendResult(sequence, 0);
+}
+
+void LoginSession::KeepSummary(const ClientMessage& message) {
     Character* character = m_account->Find(message.Text(1));
-    if (!character) {
-        // A character that is deleted already only has to leave the client's list.
-        return SendResult(message.Number(0), message.id == kDeleteCharacter ? 0 : kNoSuchCharacter);
-    }
-    if (message.id == kDeleteCharacter) {
-        // After a rename on another computer, the client may show the character under both names. Players who delete
-        // the former one don't want to lose the character.
-        if (!IsSameName(character->name, message.Text(1))) return SendResult(message.Number(0), kNoSuchCharacter);
-        m_connection.Log("%S is deleted", character->name.c_str());
-        // The character may still play, after a login on another computer.
-        for (Player* player : std::vector(m_world.players))  // a copy, because DisconnectForGood removes the player
-            if (player->character.Id() == character->Id()) player->DisconnectForGood();
-        m_account->characters.erase(m_account->characters.begin() + (character - m_account->characters.data()));
-    } else if (message.id == kKeepSummary) {
-        character->summary = message.Bytes(2);
-    } else {
-        const std::u16string& name = message.Text(2);
-        const bool isTaken = CharacterExists(m_world, name) && m_account->Find(name) != character;
-        if (isTaken || !Character::CanHaveName(name)) return SendResult(message.Number(0), kNameIsTaken);
-        m_connection.Log("%S is now %S", character->name.c_str(), name.c_str());
-        Guild::ForgetDeletedCharacters(m_world);
-        // Players who have cancelled a slow request may send another, maybe with a better name. If the first one has
-        // been carried out, the client still gives the former name, and the change is paid for.
-        const bool isPaid = character->name != message.Text(1);
-        if (message.id == kRenameForMoney && !isPaid && m_account->renames) --m_account->renames;
-        character->Rename(name);
-        character->pendingTask = 0;
-    }
+    if (!character) return SendResult(message.Number(0), kNoSuchCharacter);
+    character->summary = message.Bytes(2);
     m_world.accounts.Save();
     SendResult(message.Number(0), 0);
+}
+
+void LoginSession::RenameCharacter(const ClientMessage& message) {
+    const uint32_t sequence = message.Number(0);
+    const std::u16string &oldName = message.Text(1), &newName = message.Text(2);
+    Character* character = m_account->Find(oldName);
+    if (!character) return SendResult(sequence, kNoSuchCharacter);
+    const bool isTaken = CharacterExists(m_world, newName) && m_account->Find(newName) != character;
+    if (isTaken || !Character::CanHaveName(newName)) return SendResult(sequence, kNameIsTaken);
+    m_connection.Log("%S is now %S", character->name.c_str(), newName.c_str());
+    Guild::ForgetDeletedCharacters(m_world);
+    // Takes only one paid change if the player cancels a slow request and sends another one. When the first one has
+    // been carried out, the client still gives the former name.
+    const bool isPaid = character->name != oldName;
+    if (message.id == kRenameForMoney && !isPaid && m_account->renames) --m_account->renames;
+    character->Rename(newName);
+    character->pendingTask = 0;
+    m_world.accounts.Save();
+    SendResult(sequence, 0);
 }
 
 void LoginSession::ChangePassword(const ClientMessage& message) {
     const uint32_t sequence = message.Number(0);
     const std::u16string newName = message.id == kRenameAccount ? message.Text(4) : u"";  // empty: keeps its name
-    // Players who have cancelled a slow request may repeat it. If the account has its new name by then, the proof is
-    // outdated, but the new digest is right.
+    // Accepts a request that has been carried out already, because players can cancel a slow one and repeat it. Its
+    // proof is outdated: the account has the new name and digest.
     const bool isRepeated =
         IsSameName(newName, m_account->name) && std::ranges::equal(message.Bytes(3), m_account->password);
     if (isRepeated) return SendResult(sequence, 0);
@@ -334,7 +346,7 @@ void LoginSession::GiveTicket(const ClientMessage& message) {
         ticket.partySeat = last.partySeat;
         ticket.companionBehaviours = last.companionBehaviours;
     }
-    // Clients only ask like this for the way to a guild's hall, and all guilds share one.
+    // Despite the name of kGetTicketToPlayer, clients only use it to travel to a guild's hall. All guilds share one.
     if (message.id == kGetTicketToPlayer) ticket.map = ProfileGetUInt(m_world.settings, u"Game", u"hall", 0);
     if (!ticket.map) ticket.map = defaultMap;
     if (message.Number(1) == kToCreate) ticket.map = 0;

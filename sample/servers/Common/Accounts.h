@@ -29,8 +29,8 @@
 using Digest = std::array<uint8_t, 20>;
 
 bool IsSameName(std::u16string_view one, std::u16string_view other);  // ignores capitals
-// Returns false for a name that the file couldn't give back. Names are also in the names of sections there, and lose
-// blanks at their ends when they are read.
+// Returns false for a name that the file couldn't give back. The name is also part of a section's name there, and
+// spaces at its ends are lost when it is read.
 bool CanStoreName(std::u16string_view name);
 
 // Yes and no are 1 and 0 here and in Account, as in the file.

@@ -156,7 +156,7 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
 
 void Serve(const std::vector<std::string>& addresses, uint16_t port, const std::vector<Server>& servers, size_t piece) {
     std::signal(SIGHUP, [](int) { s_mayEnd = 1; });
-    std::signal(SIGTERM, [](int) { s_mustEnd = 1; });  // the end of their sessions saves what players have
+    std::signal(SIGTERM, [](int) { s_mustEnd = 1; });  // ends all sessions, which saves what the players have
     std::vector<std::unique_ptr<Socket>> listeners;
     // If the system chooses the port, it does so for the first address, and the others get the same port.
     for (const std::string& address : addresses) listeners.push_back(Listen(address, port));
