@@ -42,7 +42,9 @@ void Creation::Finish(const std::u16string& name, ByteCursor looks) {
     character.level = m_isForArena ? kHighestLevel : 1;
     character.isForArena = m_isForArena;
     ByteCursorTake(looks, character.looks);
-    if (!Character::CanHaveName(name) || CharacterExists(m_world, name)) {
+    // A name that no character can have counts as taken, too.
+    const bool isTaken = !Character::CanHaveName(name) || CharacterExists(m_world, name);
+    if (isTaken) {
         LogPrintf(kLogNotice, "game: the name %S is taken, with the looks 0x%08x", name.c_str(), character.looks);
         return m_player.Answer(Message(kCreationRefused).U32(kNameIsTaken));
     }

@@ -330,12 +330,13 @@ Guild::Result Guild::AnswerInvitation(uint32_t guild, uint32_t kind, bool accept
 }
 
 Guild::Result Guild::Serve(const ClientMessage& request) {
-    // The client checks the ranks, too, but they may have changed while the request was on its way. Otherwise, an
-    // officer could promote or expel a member who has just become the leader.
-    constexpr uint32_t kForHigherRanks[] = {kDemoteMember, kTransferLeadership, kKickMember, kPromoteMember};
+    // For these requests, the player must have a higher rank than the other member. The client checks this, too, but
+    // the ranks may have changed while the request was on its way: an officer could promote or expel a member who has
+    // just become the leader.
+    constexpr uint32_t kNeedHigherRank[] = {kDemoteMember, kTransferLeadership, kKickMember, kPromoteMember};
     const std::u16string& own = m_player.character.name;
-    const bool isForHigherRank = std::ranges::count(kForHigherRanks, request.id);
-    if (isForHigherRank && RankOf(own) <= RankOf(request.Text(1))) return kRankTooLow;
+    const bool needsHigherRank = std::ranges::count(kNeedHigherRank, request.id);
+    if (needsHigherRank && RankOf(own) <= RankOf(request.Text(1))) return kRankTooLow;
     switch (request.id) {
         case kDemoteMember: return SetRank(request.Text(1), kMember);
         case kTransferLeadership:

@@ -9,8 +9,8 @@ public:
     using GameService::GameService;
     static constexpr std::u16string_view kTag = u"LK";
     bool IsMember() const;
-    // Removes them from the members. Call it before a character gets a name: otherwise, it would also get the rank of a
-    // deleted one.
+    // Removes deleted characters from the members. Call it before a character gets a name. Otherwise, the character
+    // would also get the rank of a deleted one who had this name.
     static void ForgetDeletedCharacters(World& world);
 
     void OnEnter() override;

@@ -18,8 +18,9 @@ Bytes MakeFirstPreferences() {
     constexpr uint64_t kShowsFirstItem = 1 << 6, kShowsLevelPoints = 1 << 7;
     constexpr uint64_t kDeckShowsAttributes = 1ull << 36, kDeckShowsPool = 1ull << 58;
     constexpr uint64_t kOn = kWeaponSets | kShowsFirstItem | kDeckShowsAttributes | kDeckShowsPool;
-    constexpr uint32_t kVersion = 5, kMaskSize = sizeof kOn;
-    return Bytes().U16(kVersion).U8('f').U16(1 + 2 * kMaskSize).U8(kMaskSize).U64(kOn | kShowsLevelPoints).U64(kOn);
+    constexpr uint64_t kNamed = kOn | kShowsLevelPoints;
+    constexpr uint32_t kVersion = 5, kMaskSize = sizeof kNamed;
+    return Bytes().U16(kVersion).U8('f').U16(1 + 2 * kMaskSize).U8(kMaskSize).U64(kNamed).U64(kOn);
 }
 
 }  // namespace

@@ -28,7 +28,7 @@ void Trade::Open(uint32_t agent) {
 
 void Trade::ForgetPartnersAndOffers() {
     m_partner->m_offer = m_offer = {};
-    m_partner->m_isBetweenTrades = m_isBetweenTrades = true;
+    m_partner->m_areRequestsOutdated = m_areRequestsOutdated = true;
     m_partner->m_partner = nullptr;
     m_partner = nullptr;
 }
@@ -109,8 +109,8 @@ bool Trade::Grant(const ClientMessage& request) {
         case kAcceptOffer: {
             if (!m_offer.isSubmitted || !m_partner->m_offer.isSubmitted) return false;
             // On a slow line, the player may have accepted an earlier offer, before learning that it was retracted.
-            const bool hasSeenChange = ServerNow() - m_partner->m_offer.retractedAt >= m_player.pingMs;
-            if (!hasSeenChange) return false;
+            const bool knowsOfRetraction = ServerNow() - m_partner->m_offer.retractedAt >= m_player.pingMs;
+            if (!knowsOfRetraction) return false;
             const bool isRoom = CheckRoomForPartnersItems() && m_partner->CheckRoomForPartnersItems();
             if (!isRoom) return false;
             m_partner->Send(Message(kPartnerAccepted));
@@ -135,10 +135,10 @@ void Trade::Complete() {
 }
 
 void Trade::OnMessage(const ClientMessage& message) {
-    if (message.id == kAskForTrade || message.id == kJoinTrade) m_isBetweenTrades = false;
+    if (message.id == kAskForTrade || message.id == kJoinTrade) m_areRequestsOutdated = false;
     if (message.id == kAskForTrade) return Open(message.Number(0));
     const bool isAboutTrade = message.id >= kCancelTrade && message.id <= kAcceptOffer;  // these are 1 to 7
-    if (!isAboutTrade || !m_partner || m_isBetweenTrades) return;
+    if (!isAboutTrade || !m_partner || m_areRequestsOutdated) return;
     // Both players must still have what they offer: one of them may have eaten the bread, for example, or taken the
     // hilt off the sword.
     if (message.id == kAcceptOffer && !(StillHasOffer() && m_partner->StillHasOffer())) {

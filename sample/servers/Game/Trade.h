@@ -34,5 +34,5 @@ private:
     Offer m_offer;
     // True from the end of a trade until the client asks for the next one or joins it. Requests that arrive in between
     // are about the trade that has ended.
-    bool m_isBetweenTrades = false;
+    bool m_areRequestsOutdated = false;
 };

@@ -59,7 +59,8 @@ void Workshop::SetBookPage(uint32_t book, uint32_t page, uint32_t item) {
     if (key.empty()) return;
     if (fills) {
         const Item* offered = bags.Find(item);
-        if (!offered || offered == found || offered->kind->key != key) return;
+        const bool isItself = offered == found;  // an item can't become its own page
+        if (!offered || isItself || offered->kind->key != key) return;
         bags.Take(item, 1);
     } else {
         const Item loose = Item::Make(key);
