@@ -101,13 +101,13 @@ void OnResult(const GcFriendResult& told) {
     }
 }
 
-// Each login tells the server that the player is online. A player whose login is repeated during a game may have chosen
-// another status.
+// After a login during a game, sends the player's status again. At other times, a different player may have logged in.
 void OnLogin(const GcLoginResult& told) {
-    if (told.result == 0 && MsCliHasJoinedGame() && s_ownStatus != FriendStatus::kUnknown) FriendSetStatus(s_ownStatus);
+    if (told.result == 0 && MsCliHasJoinedGame()) FriendRepeatStatus();
 }
 
-// A friend may leave while the login server is lost. After the next login, the server only names those who are online.
+// When the login is lost, marks the friends who were online as unknown. They may leave meanwhile, and after the next
+// login, the server only names those who are online.
 void OnLoginState() {
     if (GcAuthLoggedIn()) return;
     for (uint32_t cursor = 0; Friend* entry = s_table.Next(cursor);)
@@ -194,6 +194,10 @@ void FriendSetStatus(FriendStatus status) {
     EdCheck(status < FriendStatus::kUnknown);
     s_ownStatus = status;
     GcSetPlayerStatus(uint32_t(status));
+}
+
+void FriendRepeatStatus() {
+    if (s_ownStatus != FriendStatus::kUnknown) FriendSetStatus(s_ownStatus);
 }
 
 FriendStatus FriendGetStatus() { return s_ownStatus; }

@@ -50,4 +50,5 @@ void FriendApiSetType(uint32_t index, FriendType type);
 
 // The player's own status, which friends can see.
 void FriendSetStatus(FriendStatus status);
+void FriendRepeatStatus();  // call it after a repeated login: each login tells the server that the player is online
 FriendStatus FriendGetStatus();

@@ -66,10 +66,7 @@ private:
         if (!UiReadPosted(posted, GcPosted::kLogin, result)) return;
         CloseWaitDialog(kWait);
         if (result.result == 0) {
-            // The login has told the server that the player is online. The player may have chosen another status.
-            // During a game, Friend.cpp sends it.
-            if (!MsCliHasJoinedGame() && FriendGetStatus() != FriendStatus::kUnknown)
-                FriendSetStatus(FriendGetStatus());
+            if (!MsCliHasJoinedGame()) FriendRepeatStatus();  // during a game, Friend.cpp does this itself
             CtlNotify(Frame(), kDone);
             return;
         }
