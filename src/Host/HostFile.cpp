@@ -127,8 +127,8 @@ HostError HostFileReplace(const std::string& path, std::span<const uint8_t> data
     }
     if (descriptor < 0) return errno == ENOENT ? kHostBadPath : HostErrorFromSystem(errno);
 
-    // Some disks refuse this, because all their files have the same owner and rights. Elsewhere, the file would stay
-    // private to the user.
+    // So far, the file is private to the user. Some disks refuse to change that, because all their files have the same
+    // owner and rights. The file is saved nevertheless.
     fchmod(descriptor, rights);
     bool isWritten = true;
     while (isWritten && !data.empty()) {

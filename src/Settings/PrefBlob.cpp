@@ -256,7 +256,8 @@ void WriteWindowsIf(Match match, PrefScope scope, Array<uint8_t>& out) {
 }
 
 // Leaves out open windows that are where the interface puts them, unless they are closed by default. If the blob gets
-// too large for the account, also leaves out all other windows that are as by default, and then the table's last ones.
+// larger than the login server accepts, leaves out all windows in their default state, and then one more window in each
+// round, from the end of the table.
 void WriteWindows(PrefScope scope, Array<uint8_t>& out) {
     constexpr uint32_t kMostBytes = 1024;  // the login server accepts no more
     constexpr uint32_t kUsual = kPrefWindowOpen | kPrefWindowByForm;

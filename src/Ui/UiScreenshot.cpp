@@ -54,7 +54,8 @@ uint32_t ChooseNumber(const char16_t* folder) {
 void UiShowInterfaceAndAgents(bool isShown) {
     const bool wasShown = FrameRenderCacheIsActive();
     FrameRenderCacheEnable(isShown);
-    // However often the interface is hidden, the agents are hidden once: here, or by the game view when it opens.
+    // Hides or shows the agents' names only if this call has really hidden or shown the interface. Without a game view,
+    // leaves them alone, because the view hides them itself when it opens.
     if (!GmViewFrame() || FrameRenderCacheIsActive() == wasShown) return;
     if (isShown)
         AvShowAgents();

@@ -6,7 +6,8 @@
 
 #include "Base/rtl/Types.h"
 
-// Shows or hides the interface, and all agents on the map.
+// Shows or hides the interface, and the names and marks of all agents. Calls with false add up: each needs its own call
+// with true.
 void UiShowInterfaceAndAgents(bool isShown);
 
 // The next picture that is drawn becomes a screenshot, unless another one is pending.

@@ -113,17 +113,21 @@ void UiChModel::PlaySequence(uint32_t group, uint32_t flags) {
     ModelPlaySequenceIndex(m_body.model, index, flags);
 }
 
+// A body that was built before its files had arrived stays invisible, so it has to be built again.
+void UiChModel::RebuildIfFilesArrived() {
+    if (!ModelMissingFilesArrived(m_body.model)) return;
+    const CpsCreated<HCompositePlayer> replaced = std::move(m_body);  // without a body, SetAppearance makes a new one
+    SetAppearance(m_appearance);
+    for (uint32_t slot = 0; slot < kEquipSlots; ++slot)
+        if (m_items[slot]) SetItemSlot(m_items[slot], slot);
+    CpsTakeItems(m_body.composite, replaced.composite);
+}
+
 void UiChModel::Update(float seconds) {
     constexpr float kFadeRate = 4;
     ReleaseDrawnModels();
     if (!m_body.model) return;
-    if (ModelMissingFilesArrived(m_body.model)) {  // this body would stay invisible
-        const CpsCreated<HCompositePlayer> replaced = std::move(m_body);
-        SetAppearance(m_appearance);
-        for (uint32_t slot = 0; slot < kEquipSlots; ++slot)
-            if (m_items[slot]) SetItemSlot(m_items[slot], slot);
-        CpsTakeItems(m_body.composite, replaced.composite);
-    }
+    RebuildIfFilesArrived();
     if (m_alpha != m_wantedAlpha) {
         m_alpha += std::clamp(m_wantedAlpha - m_alpha, -kFadeRate * seconds, kFadeRate * seconds);
         ModelSetAlpha(m_body.model, uint8_t(MathRoundInt(m_alpha * 255)));

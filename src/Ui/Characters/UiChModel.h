@@ -47,6 +47,7 @@ public:
     Heights GetHeights() const;
 
 private:
+    void RebuildIfFilesArrived();
     void ReleaseDrawnModels();
 
     AppearanceWord m_appearance = 0;

@@ -41,10 +41,11 @@ void AskAbout(uint32_t item, GmChild box, TextId question) {
 void OnSalvageOffered(const ItChoices& offer) {
     constexpr TextId kTextNothingToWin = 2516, kTextIsPrecious = 31618, kTextIsUnidentified = 44178;
     if (!AreThere({offer.item, s_salvage.item, s_salvage.tool}, offer.choices)) return;
-    // Drops a late offer for an earlier item. The answer names no item, so the server would salvage the latest one. An
-    // item from a stack isn't late: the server may have given it an id of its own.
-    const bool isFromStack = ItCliItemGetInfo(s_salvage.item).flags & kItemStacks;
-    if (offer.item != s_salvage.item && !isFromStack && ItCliItemIsInBag(offer.item)) return;
+    // An item that the server takes from a stack may get an id of its own, and may be in no bag.
+    const bool mayBeFromStack = ItCliItemGetInfo(s_salvage.item).flags & kItemStacks || !ItCliItemIsInBag(offer.item);
+    // Drops a late offer for an earlier item. The answer names no item, so the server would salvage the latest one.
+    const bool isForEarlierItem = offer.item != s_salvage.item && !mayBeFromStack;
+    if (isForEarlierItem) return;
     const uint32_t flags = ItCliItemGetInfo(offer.item).flags;
     const bool isPrecious = flags & (kItemRare | kItemUncommon), hasUpgrades = flags & kItemHasUpgrades;
     // The server has taken `offer.item` from the stack on which the player used the kit.

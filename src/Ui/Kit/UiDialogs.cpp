@@ -25,8 +25,9 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
 constexpr uint32_t kKeysWork = 0x100;  // a timer; the buttons' own have lower ids
 
 UserWord LateKeysProc(const FrameMsg& msg, void* data, void* result) {
-    if (msg.code == kFrTimer && FrameData<FrTimer>(data).id == kKeysWork) *msg.user = true;
-    const bool isTooEarly = msg.code == kFrKeyDown && !*msg.user;
+    UserWord& areKeysOn = *msg.user;
+    if (msg.code == kFrTimer && FrameData<FrTimer>(data).id == kKeysWork) areKeysOn = true;
+    const bool isTooEarly = msg.code == kFrKeyDown && !areKeysOn;
     return isTooEarly ? 0 : FrameDefaultProc(msg, data, result);
 }
 

@@ -55,7 +55,8 @@ class Options : public UiWindow {
             FrameSetPlacementRecord(Frame(), PrefWindowToFrame(stored));
 
         if (!Is(kUiOptionsBeforeGame)) return;
-        // Regardless of kPrefEscapeKeepsWindows, because "Log Out" on the page below would get the key instead.
+        // With this key, UiCtlDlgProc closes the window. Registers it in spite of kPrefEscapeKeepsWindows, and ahead of
+        // "Log Out" on the page below, which would get it otherwise.
         FrameKeyRegister(Frame(), kKeyEscape, kFrKeyFirst);
         m_typedIn = FrameRef(FrameGetFocus());
         FrameSetFocus(0);

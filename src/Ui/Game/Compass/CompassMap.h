@@ -51,7 +51,7 @@ private:
     ImgPicture m_picture, m_pattern, m_minimap;
     std::array<Tile, 4> m_tiles;
     uint32_t m_updates = 0;
-    std::set<uint32_t> m_missingFiles;  // of the pictures
+    std::set<uint32_t> m_missingFiles;  // pictures that haven't arrived yet
 };
 
 class CompassMap {

@@ -227,8 +227,9 @@ private:
     InvSlotFacts m_facts;
     InvPicture m_picture = kInvPictureNone;
     InvDragDetector m_dragDetector;
-    // The item that got the first click. If that click used a tool on the item, or closed a window in front of it, the
-    // second one must not use the item up.
+    // The item that got the first click of a double click. If that click used a tool on the item, or closed a window in
+    // front of it, the second one must not use the item up. Reset when the pointer enters or leaves, which it doesn't
+    // do during a double click.
     uint32_t m_clicked = 0;
     Owned<HGrTexture> m_cursor;
     bool m_isDragged = false;

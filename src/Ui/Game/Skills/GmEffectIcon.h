@@ -48,6 +48,7 @@ private:
     void OnMouseDown(const FrameMouseMsg& mouse) final;
     void OnMouseOver(bool isOver) final;
 
-    // The first click of a double click went to this icon, not to one that has just vanished and made room for it.
+    // Whether the first click of a double click went to this icon, not to one that has just vanished and made room for
+    // it. Reset when the pointer enters or leaves, which it doesn't do during a double click.
     bool m_isClicked = false;
 };
