@@ -153,4 +153,15 @@ TEST_F(UiGame, PlayersCanLogOutDuringAJourney) {
     expectLogin();
 }
 
+// Without a login, the login server doesn't learn where the character goes. Its last summary may be from another town.
+TEST_F(UiGame, TheNextGameBeginsWhereTheLastOneEnded) {
+    UiPlayRequest play = {.character = {.id = {1}, .name = u"Ada"}, .status = FriendStatus::kOnline};
+    MsCliSetCharacterKey(play.character.id);
+    Arrive(kTown);
+    FrameBroadcast(kChCliGameCanBeShown);
+    FrameBroadcast(kMsGameLost, 0u);  // leads to the characters
+    CtlNotify(FrameGetChild(m_game, kPregame), kUiPregamePlay, UserWord(&play));
+    EXPECT_EQ(MsCliState::Get().request.ticket.mapId, 55u);
+}
+
 }  // namespace
