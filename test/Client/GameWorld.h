@@ -14,6 +14,7 @@
 #include "Download/DnApi.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Text/Text.h"
+#include "Net/Client/GcGame.h"
 #include "sample/servers/Common/Bytes.h"
 #include "test/Client/Heard.h"
 #include "test/Net/Msg/MsgPeer.h"
@@ -31,6 +32,7 @@ public:
         TextRegister();
         GameStateRegisterServices();
         GameMsgRegisterTables();
+        GcGameRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         m_now = m_context->lastStepMs;
         Pass(0);

@@ -22,6 +22,7 @@ enum News : uint32_t {
     kConnectionEnds = 11,  // the server closes the connection, and says why
     kPing = 12,
     kLatency = 13,
+    kWhisperResult = 14,
     kHeroesUnlocked = 25,
     kUpgradesComplete = 28,  // ends the list of unlocked upgrades
     kSkillsUnlocked = 30,

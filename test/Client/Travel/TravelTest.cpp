@@ -227,7 +227,20 @@ TEST_F(Travel, GoesOnWhenAWhisperNeedsANewLogin) {
     CtChatLogDestroy();
 }
 
-// The game server sends whispers back to the client, which passes them on to the login server.
+TEST_F(Travel, AWhisperAfterALostLoginRepeatsIt) {
+    CtChatLogCreate();
+    Begin();
+    GoTo(kTown);
+    ExpectToArriveIn(kTown);
+    m_servers->SkipLog();
+    GcAuthDrop();
+    ASSERT_TRUE(WaitUntil([&] { return m_servers->SkipLog("gone"); }));
+    Say(u"\"Bero Lys,hello");
+    EXPECT_TRUE(WaitUntil(GcAuthLoggedIn));
+    CtChatLogDestroy();
+}
+
+// Other game servers send whispers back to the client, which passes them on to the login server.
 TEST_F(Travel, AWhisperThatCantBeSentRepeatsTheLogin) {
     CtChatLogCreate();
     Begin();
@@ -238,7 +251,7 @@ TEST_F(Travel, AWhisperThatCantBeSentRepeatsTheLogin) {
         return GcLoginStatus() > 0;
     }));
     CommCliReset();
-    CommCliSendText(u"\"Bero Lys, hello", 0);
+    CommCliSendText(u"hello", 0);  // no whisper: the sample's server would ask for the login itself
     constexpr uint32_t kLineForLoginServer[] = {263, 0};
     MsgChannelOpen(kGameChannel)->receives[263].handler(reinterpret_cast<const uint8_t*>(kLineForLoginServer), 0);
     EXPECT_TRUE(WaitUntil(GcAuthLoggedIn));
