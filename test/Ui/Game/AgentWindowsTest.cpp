@@ -136,8 +136,10 @@ TEST_F(Agents, ADoubleClickOnAnAnswerDoesntAnswerTheNextQuestion) {
     Live(250);
     Sent();
     Tap(Answers()[0]);
-    Talk(u"Will you pay for it?<a=6>Yes</a>");
+    Talk(u"Will you pay for it?<a=6>Yes</a><a=128>No</a>");
     Live(100);
+    Tap(Answers()[1]);
+    ASSERT_TRUE(GmViewGet(kGmNpcWindow));
     Tap(Answers()[0]);
     EXPECT_EQ(Requests(), "63 5");
     Live(150);

@@ -125,13 +125,14 @@ class Body : public GmStackedWindow {
         Listen(kUiUrlDeclined, &Body::SendPending);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
-        if (code == BodyAnswer) Send(BodyAnswer.Read(data));
+        if (code == BodyAnswer && !IsUnread()) Send(BodyAnswer.Read(data));
         return true;
     }
     void OnChildNotify(const FrNotify& notify) override {
         if (notify.childId == kText && notify.code == kCtlTextMlLinks)
             SetLinks(FrameData<std::vector<CtlTextMlLink>>(notify.data));
-        if (notify.childId != kText && notify.code == kAnswerChosen) Choose(FrameData<ChCliAnswer>(notify.data));
+        if (notify.childId != kText && notify.code == kAnswerChosen && !IsUnread())
+            Choose(FrameData<ChCliAnswer>(notify.data));
     }
 
     void Add(Child id, const ChCliAnswer& answer) const {
@@ -151,6 +152,11 @@ class Body : public GmStackedWindow {
             Add(kLinkAnswer, {kind, GmText::Escaped(text), id, 0});
         }
     }
+    // Nobody reads a question this fast. The click belongs to a double click on an answer to the last question.
+    bool IsUnread() const {
+        constexpr uint32_t kMsToRead = 250;
+        return TimeGetMs() - m_openedMs < kMsToRead;
+    }
     void Choose(const ChCliAnswer& answer) {
         if (answer.id == kIdClose) {
             Notify(kBodyIsDone);
@@ -168,9 +174,7 @@ class Body : public GmStackedWindow {
         Send(id);
     }
     void Send(uint32_t id) {
-        // Nobody reads a question this fast. The click belongs to a double click on an answer to the last question.
-        constexpr uint32_t kMsToRead = 250;
-        if (m_hasAnswered || TimeGetMs() - m_openedMs < kMsToRead) return;
+        if (m_hasAnswered) return;
         m_hasAnswered = m_isCharacter ? ChCliAnswerCharacter(id) : ChCliAnswerGadget(id);
     }
 
