@@ -104,7 +104,10 @@ bool HostDesktopAddsFrames(HostWindow* window) {
 // On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
-    if (!own.display || !HostDesktopAddsFrames(window)) return SDL_GetWindowFlags(window->sdl) & SDL_WINDOW_FULLSCREEN;
+    // SDL takes a minimized window out of full screen, and puts it back when it returns.
+    const uint32_t flags = SDL_GetWindowFlags(window->sdl);
+    if (!own.display || !HostDesktopAddsFrames(window) || flags & SDL_WINDOW_MINIMIZED)
+        return flags & SDL_WINDOW_FULLSCREEN;
     const Atom full = XInternAtom(own.display, "_NET_WM_STATE_FULLSCREEN", False);
     return std::ranges::count(GetProperty(own, "_NET_WM_STATE"), long(full)) != 0;
 }
