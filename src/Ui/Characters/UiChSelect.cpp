@@ -253,9 +253,16 @@ private:
         GcDeleteCharacter(m_name.c_str());
     }
 
+    // The login page offers the name of a character. It mustn't offer one that the account no longer has.
+    static void ReplaceOfferedName(const char16_t* former, const char16_t* name) {
+        if (!StrCmpIW(PrefGetString(kPrefSecurityCharacterName), former))
+            PrefSetString(kPrefSecurityCharacterName, name);
+    }
+
     void OnRenamed(GcRenameResult& rename) {
         UiChUpdateOrder(UiChGetUndeletedCharacters(), UiChGetSlotCount(), {rename.oldName.text, rename.newName.text});
         FrameNotifyParent(Frame(), kUiChSelectRenamed, &rename);
+        ReplaceOfferedName(rename.oldName.text, rename.newName.text);
         UiChSelectorRename(Get(kSelector), rename);
         Select(rename.newName.text);
     }
@@ -317,6 +324,7 @@ private:
     void OnDeleted(GcDeleteResult& deleted) {
         UiChUpdateOrder(UiChGetUndeletedCharacters(), UiChGetSlotCount(), {.before = deleted.name.text});
         FrameNotifyParent(Frame(), kUiChSelectDeleted, deleted.name.text);
+        ReplaceOfferedName(deleted.name.text, u"");
         m_name.clear();
         Deal();
         if (!m_count) Create();
