@@ -76,15 +76,14 @@ void LoginTransaction::Send() {
 void LoginTransaction::ApplyAndPostResult() {
     record.result = result;
     if (result == kGcCancelled) GcAuthDrop();  // otherwise, the server might still accept the login
-    if (result == 0) {
-        StoreInAccount();
-    } else if (changesLoginState) {
-        // Send has cleared the current character, which may be playing. The next login and the next game server need
-        // its name and id.
-        GcGetAccount().character = m_formerCharacter;
-        GcGetAccount().characterId = m_formerCharacterId;
-    }
+    if (result == 0) StoreInAccount();
     GcPostEvent(GcPosted::kLogin, record);
+    if (result == 0 || !std::exchange(changesLoginState, false)) return;
+    GcNotifyLoginState();  // the player isn't logged in, even if the server had accepted the login at first
+    // Send has cleared the current character, which may be playing. The next login and the next game server need its
+    // name and id.
+    GcGetAccount().character = m_formerCharacter;
+    GcGetAccount().characterId = m_formerCharacterId;
 }
 
 void LoginTransaction::StoreInAccount() {

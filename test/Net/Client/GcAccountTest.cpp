@@ -3,6 +3,7 @@
 #include "Net/Client/GcCharacter.h"
 #include "Net/Client/GcFriend.h"
 #include "Net/Client/GcMotd.h"
+#include "Net/Client/GcTransaction.h"
 #include "test/Net/Client/GcClient.h"
 
 namespace {
@@ -69,6 +70,20 @@ TEST_F(GcAccount, TheCharacterPlaysOnWhenARepeatedLoginFails) {
     GcLoginStart({});  // replaces the login before it, which has been sent already
     EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, kGcCancelled);
     EXPECT_EQ(std::u16string(Await<GcLoginResult>(GcPosted::kLogin).character), u"Bero Lys");
+}
+
+// The servers may accept a login, and then find that they are full. The player has to be able to log in again.
+TEST_F(GcAccount, ALoginThatWasAcceptedAtFirstDoesNotCountIfItFails) {
+    constexpr uint32_t kFull = 8;
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 1u);
+    GcLoginStart({});
+    for (uint32_t sequence = 1; sequence < 1000; ++sequence) GcTransactionFinish(sequence, kFull);
+    GcRunTransactions();
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, kFull);
+    EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 0u);
 }
 
 TEST_F(GcAccount, OnlyAnUnconfirmedAccountGetsItsNewNameAtOnce) {
