@@ -41,8 +41,10 @@ void AskAbout(uint32_t item, GmChild box, TextId question) {
 void OnSalvageOffered(const ItChoices& offer) {
     constexpr TextId kTextNothingToWin = 2516, kTextIsPrecious = 31618, kTextIsUnidentified = 44178;
     if (!AreThere({offer.item, s_salvage.item, s_salvage.tool}, offer.choices)) return;
-    // An item that the server takes from a stack may get an id of its own, and may be in no bag.
-    const bool mayBeFromStack = ItCliItemGetInfo(s_salvage.item).flags & kItemStacks || !ItCliItemIsInBag(offer.item);
+    // An item that the server takes from the latest stack may get an id of its own, and may be in no bag.
+    const ItItemInfo& latest = ItCliItemGetInfo(s_salvage.item);
+    const bool isLikeLatestStack = latest.flags & kItemStacks && ItCliItemGetInfo(offer.item).key == latest.key;
+    const bool mayBeFromStack = isLikeLatestStack || !ItCliItemIsInBag(offer.item);
     // Drops a late offer for an earlier item. The answer names no item, so the server would salvage the latest one.
     const bool isForEarlierItem = offer.item != s_salvage.item && !mayBeFromStack;
     if (isForEarlierItem) return;

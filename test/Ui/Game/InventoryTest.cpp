@@ -296,11 +296,15 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
 }
 
 TEST_F(Inventory, ALateOfferToSalvageDoesntCostThePlayerAnotherItem) {
+    constexpr int32_t kStack = 4, kSword = 0;
     Put({.id = kClaws, .type = 30, .recipe = 1}, 3);
-    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
-    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 0), "122");
-    Say(357, {kOwner, kClaws, Numbers{}});
-    EXPECT_EQ(SentIds(), "");
+    Put({.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .key = 1, .recipe = 1}, kStack);
+    for (int32_t latest : {kStack, kSword}) {
+        EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
+        EXPECT_EQ(UseOn(7, kGmDragSalvageKit, latest), "122");
+        Say(357, {kOwner, kClaws, Numbers{}});
+        EXPECT_EQ(SentIds(), "") << latest;
+    }
     Say(357, {kOwner, kBlade, Numbers{kHilt}});
     EXPECT_TRUE(GmViewGet(kGmSalvage));
 }
