@@ -1,28 +1,71 @@
-// QmSign signs a new version of the program, so that installed games accept it from their file servers.
+// QmSign makes the publisher's keys, and signs new versions of the program, so that installed games accept them from
+// their file servers.
 
 #include <charconv>
+#include <cstdio>
 #include <fstream>
 #include <iostream>
 #include <iterator>
 
+#include "Base/crypt/BigNum.h"
 #include "Base/rtl/Product.h"
 #include "Host/HostFile.h"
 #include "Host/HostSystem.h"
+#include "Net/Msg/MsgSampleKey.h"
 #include "Platform/Install/OsPatch.h"
 
 namespace {
 
-bool ReadKey(const std::string& path, HostSignatureKey& key) {
+using ServerKey = std::array<uint8_t, 64>;  // a number, little-endian
+constexpr MsgKeyParams kSampleKey = MsgSampleKey();
+
+// Returns false if the file doesn't contain exactly one key of this size.
+bool ReadKey(const std::string& path, std::span<uint8_t> key) {
     std::ifstream file(path, std::ios::binary);
-    return bool(file.read(reinterpret_cast<char*>(key.data()), key.size()));
+    return file.read(reinterpret_cast<char*>(key.data()), key.size()) && file.peek() == EOF;
 }
 
-bool MakeKey(const std::string& path, HostSignatureKey& key) {
+bool MakeKey(const std::string& path, std::span<uint8_t> key) {
     HostRandomBytes(key.data(), key.size());
     HostFile file;
     if (HostFileOpen(path, HostFileAccess::kSecret, file)) return false;
     bool isWritten = HostFileWrite(file.descriptor, key.data(), key.size(), 0) == int64_t(key.size());
     return HostFileClose(file.descriptor) == 0 && isWritten;
+}
+
+bool ReadOrMakeKey(const std::string& path, std::span<uint8_t> key) {
+    if (HostFileGetInfo(path).kind != HostFileKind::kNone) return ReadKey(path, key);
+    if (!MakeKey(path, key)) return false;
+    std::cerr << "New secret key: " << path << '\n';
+    return true;
+}
+
+// Returns the public half for the Diffie-Hellman key agreement of game and servers.
+ServerKey MakePublicKey(const ServerKey& secretKey) {
+    const BigNum prime = BigNumInitBytes(kSampleKey.prime);
+    ServerKey key{};
+    std::ranges::copy(
+        BigNumGetBytes(BigNumModExp(BigNumInitU32(kSampleKey.generator), BigNumInitBytes(secretKey), prime)),
+        key.begin());
+    return key;
+}
+
+// Prints a definition for Product.h, in the format that ./check expects.
+void PrintKey(const char* name, std::span<const uint8_t> key) {
+    std::printf("constexpr std::array<uint8_t, %zu> %s = {", key.size(), name);
+    for (size_t i = 0; i < key.size(); ++i) std::printf("%s0x%02x,", i % 16 ? " " : "\n    ", key[i]);
+    std::printf("\n};\n");
+}
+
+// Whether the program contains the public key of the sample's servers. Each piece of the key counts, because compilers
+// may split a constant.
+bool TrustsSampleServers(std::span<const uint8_t> program) {
+    constexpr size_t kPieceSize = 8;
+    const std::string_view bytes(reinterpret_cast<const char*>(program.data()), program.size());
+    const std::string_view key(reinterpret_cast<const char*>(kSampleKey.serverPublic.data()), sizeof(ServerKey));
+    for (size_t i = 0; i < key.size(); i += kPieceSize)
+        if (bytes.find(key.substr(i, kPieceSize)) != bytes.npos) return true;
+    return false;
 }
 
 // Returns false if the word isn't a number from beginning to end.
@@ -40,34 +83,39 @@ int Fail(const std::string& what) {
 
 int main(int count, char** words) {
     uint32_t build = 0;
-    const bool printsKey = count == 2, signsProgram = count == 4 && ReadNumber(words[3], build);
-    if (!printsKey && !signsProgram) {
+    const bool printsKeys = count == 2, signsProgram = count == 4 && ReadNumber(words[3], build);
+    if (!printsKeys && !signsProgram) {
         std::cerr
             << "QmSign KEYFILE\n"
-               "    prints the public key for src/Base/rtl/Product.h; makes KEYFILE if it is missing\n"
+               "    prints the public keys for src/Base/rtl/Product.h. Makes the secret keys if they are missing:\n"
+               "    KEYFILE signs programs, and KEYFILE.servers is for the login and game servers\n"
                "QmSign KEYFILE PROGRAM NUMBER\n"
-               "    signs the program as this build, and prints the file id that the file servers announce for it;\n"
-               "    keep the KEYFILE secret\n"
+               "    signs the program as this build, and prints the file id that the file servers announce for it\n"
                "\n"
                "Games only accept a program with a higher NUMBER than their own. So use the one that BuildNumber()\n"
                "in the same header returns: it grows with each version. To go back to an old program, sign it\n"
-               "with a new number. Libraries have the number 0.\n";
+               "with a new number. Libraries have the number 0.\n"
+               "\n"
+               "Keep both files secret.\n";
         return 2;
     }
-    const std::string keyFile = HostPathFull(words[1]);
+    const std::string keyFile = HostPathFull(words[1]), serverKeyFile = keyFile + ".servers";
     HostSignatureKey key;
-    bool isNew = printsKey && HostFileGetInfo(keyFile).kind == HostFileKind::kNone;
-    bool hasKey = isNew ? MakeKey(keyFile, key) : ReadKey(keyFile, key);
-    if (!hasKey) return Fail("no key in " + keyFile);
-    if (printsKey) {
-        for (uint32_t byte : HostPublicKey(key)) std::cout << byte << ", ";  // uint8_t would print characters
-        std::cout << '\n';
+    if (!(printsKeys ? ReadOrMakeKey(keyFile, key) : ReadKey(keyFile, key))) return Fail("no key in " + keyFile);
+    if (printsKeys) {
+        ServerKey serverKey;
+        if (!ReadOrMakeKey(serverKeyFile, serverKey)) return Fail("no key in " + serverKeyFile);
+        PrintKey("kPublisherKey", HostPublicKey(key));
+        PrintKey("kServerKey", MakePublicKey(serverKey));
         return 0;
     }
 
     std::ifstream stream(words[2], std::ios::binary);
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
+    if (TrustsSampleServers(program))
+        return Fail(words[2] + std::string(" trusts the sample's servers, whose secret key is public.\n"
+                                           "Enter your kServerKey in src/Base/rtl/Product.h, and build Qm.exe again."));
     HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
     if (build != kOsPatchBuildOfAnyLibrary) std::cout << ProductFileId(build) << '\n';

@@ -1,4 +1,4 @@
-// The game as ./play starts it: the players' program, which also prints its problems.
+// The game as ./play starts it: the players' program, but it trusts the sample's servers, and prints its problems.
 #include "App/MainCli.h"
 #include "test/Problems.h"
 

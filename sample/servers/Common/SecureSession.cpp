@@ -13,8 +13,8 @@ constexpr uint8_t kClientKey = 0, kKeyReply = 1, kRefusal = 2;
 constexpr uint8_t kHeaderSize = 2;  // the type of the message, and its size with the header
 constexpr uint32_t kRefusalForTests = 33;
 
-// The private key for the public one that clients are built with by default: the SHA-512 of "Quellmark stand-in
-// server". It is no secret, so these servers are not for an open network.
+// The private key for the public one in MsgSampleKey.h: the SHA-512 of "Quellmark stand-in server", as a little-endian
+// number. It is no secret, so these servers are not for an open network.
 constexpr uint8_t kPrivateKey[64] = {
     0xf5, 0x66, 0x3f, 0x6f, 0x96, 0xcc, 0x74, 0xab, 0xae, 0x23, 0xf1, 0xce, 0x55, 0xff, 0x2d, 0x6c,
     0x48, 0x7d, 0xb2, 0x69, 0xb4, 0x30, 0x74, 0x91, 0xa2, 0xbc, 0x5d, 0xb0, 0x51, 0x0b, 0x38, 0x50,

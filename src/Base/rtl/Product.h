@@ -1,5 +1,6 @@
-// The program's name and version, and everything that a publisher changes: the servers, the websites, the addresses and
-// the key. The domains below are reserved for examples, so the game never contacts a stranger's computer.
+// The program's name and version, and everything that a publisher changes: the keys, the servers, the websites and the
+// addresses. Only the store's key is elsewhere, in Net/Client/VlmStoreKey.cpp. The domains below are reserved for
+// examples, so the game never contacts a stranger's computer.
 #pragma once
 
 #include <array>
@@ -14,9 +15,12 @@ constexpr uint32_t BuildNumber() { return 36692; }
 // The id of the program's file on the file servers.
 constexpr uint32_t ProductFileId(uint32_t build) { return 0x1000000 + build; }
 
-// The public key that QmSign prints. The game checks the signatures of new versions with it. All zeros mean that there
-// is no key: such a build takes no new versions from the file servers.
+// The publisher's public keys. Replace both definitions with those that QmSign prints. The game checks the signatures
+// of new versions with kPublisherKey; without this key, it takes no new versions from the file servers. It logs in only
+// to servers that have the secret half of kServerKey; without this key, it trusts the sample's servers, whose secret
+// half is public. Tests and ./play always use the sample's servers.
 constexpr std::array<uint8_t, 32> kPublisherKey = {};
+constexpr std::array<uint8_t, 64> kServerKey = {};
 
 // The domain of the login server "Auth1", the file servers "File1" to "File12", and the mail server "Mail1".
 constexpr char kServerDomain[] = "quellmark.example";

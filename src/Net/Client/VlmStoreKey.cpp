@@ -1,5 +1,5 @@
-// The public half of the store's key. A client for a real store is built with that store's key in this file. The
-// private half of this key is public, too: it is in the tests.
+// The public half of the store's key. Before you open a store, replace it with the key of your own: the private half of
+// this one is public, too, because it is in the tests.
 #include "Net/Client/Vlm.h"
 
 namespace {

@@ -19,7 +19,14 @@ TEST(GcCredentials, ProveThePasswordAsServersExpect) {
               GcPasswordDigest(account.c_str(), password.c_str()));
 }
 
-// The private half of the key with which this build seals credentials.
+// A store's key pair: the sample one, even if the program has a publisher's key.
+constexpr const char* kModulus =
+    "9c6a8203b13194ce0088c39d06db476e0f777bd31839f0e37929c24569acca9f94a91f4266ceda8a22921a0827f2f0d6cf6b"
+    "cd7559b57f85cecc804b9cfa2a8cd151fcc429d83c8c12f34f5784377cc25ba0633c0da2fe0ec1470ffd98e1f8a2a7975a1d"
+    "9ae52160bf86836f43b6339a74baf9de2220faf9fd77ea81bc0ce2df08bd6902ea6a71088e268a610e6f7089434e12377f21"
+    "694b8b9cab49435ab7aa23bba0c4f33a8ddf6611fc6feb0d06e57ac5aeb2862b2a2f83f6eeeee7ed7aa51dfb92aa719ccd9f"
+    "178c21362a332e89a1947cbbeba39eed7289dd9afe1985c5fa4c323867ba1d2d17d6c768b765d1a39e69662ab044bd6b6455"
+    "5fec134d36e3";
 constexpr const char* kPrivateExponent =
     "173c9b640106e49c55e7fb67708552ef3eccf9503ae120b02a67d1bc8e1e655b9fb2203ab51b35cc1fa6a4c76167edef7b91"
     "004cd6aee7eaf0f5e0795b30aef18c87298ddac98cf5223b9325e536790a46a2651b9ecb000321237574af29a2ce47276cf3"
@@ -32,8 +39,8 @@ std::vector<uint8_t> Unseal(const VlmNumber& sealed) {
     auto number = [](std::span<const uint8_t> bytes) {
         return BigNumInitBytes(std::vector<uint8_t>(bytes.rbegin(), bytes.rend()));
     };
-    Array<uint8_t> bytes = BigNumGetBytes(
-        BigNumModExp(number(sealed), number(FromHex(kPrivateExponent)), number(VlmGetStoreEncryptionKey().modulus)));
+    Array<uint8_t> bytes =
+        BigNumGetBytes(BigNumModExp(number(sealed), number(FromHex(kPrivateExponent)), number(FromHex(kModulus))));
     std::vector<uint8_t> block(kVlmSealedSize);
     std::ranges::copy(bytes, block.rbegin());
     std::span<uint8_t> seed = std::span(block).subspan(1, 20), data = std::span(block).subspan(21);
@@ -43,8 +50,10 @@ std::vector<uint8_t> Unseal(const VlmNumber& sealed) {
 }
 
 TEST(Vlm, OnlyTheStoreCanReadTheCard) {
-    VlmNumber sealed = VlmEncryptText(u"1234567812345678", u"12\u00e9");
-    EXPECT_NE(sealed, VlmEncryptText(u"1234567812345678", u"12\u00e9"));
+    VlmPublicKey key{.modulus = {}, .exponent = 65537};
+    std::ranges::copy(FromHex(kModulus), key.modulus.begin());
+    VlmNumber sealed = VlmEncryptText(u"1234567812345678", u"12\u00e9", key);
+    EXPECT_NE(sealed, VlmEncryptText(u"1234567812345678", u"12\u00e9", key));
     std::vector<uint8_t> block = Unseal(sealed);
     std::string text =
         "\1"
