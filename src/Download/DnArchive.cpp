@@ -11,6 +11,7 @@
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/Profile.h"
 #include "Engine/Event/EvtContext.h"
+#include "Host/HostFile.h"
 #include "Platform/ExeIo.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/Path.h"
@@ -197,6 +198,9 @@ bool DnArchiveOpen() {
     constexpr uint32_t kRetryMs = 500;
     char16_t path[kPathSize];
     GetArchivePath(path);
+    // Makes a new archive readable only for its owner: it holds the account's name, and the key to the running game.
+    if (HostFile file; HostFileOpen(PathToHost(path), HostFileAccess::kSecret, file) == kHostOk)
+        HostFileClose(file.descriptor);
     for (int attempt = 0; !s_archive && attempt < kAttempts; ++attempt) {
         if (attempt) ExeSleep(kRetryMs);
         s_archive = FileArchiveOpen(path, kFileRead | kFileWrite, nullptr, ShowRepair);
