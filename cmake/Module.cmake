@@ -47,6 +47,16 @@ add_compile_options($<$<CXX_COMPILER_ID:GNU>:-Wno-dangling-pointer>)
 if(WARNINGS_ARE_ERRORS)
     add_compile_options(-Werror)
 endif()
+# The fuzzers and the tests with sanitizers also stop at a wrong index into a container. In the players' program, this
+# check would cost up to a tenth of the time in the innermost loops. That program has the protections that Linux
+# distributions give to theirs: they turn memory errors that could be exploited into crashes.
+if(SANITIZE)
+    add_compile_options(-D_GLIBCXX_ASSERTIONS)
+else()
+    add_compile_options(-fstack-protector-strong -fstack-clash-protection
+        -U_FORTIFY_SOURCE $<$<NOT:$<CONFIG:Debug>>:-D_FORTIFY_SOURCE=3>)
+    add_link_options(-Wl,-z,now)
+endif()
 # After a small change, most of the time is spent on linking.
 find_program(LLD ld.lld)
 if(LLD)
@@ -77,7 +87,7 @@ foreach(NAME Standard Testing)
 endforeach()
 target_precompile_headers(Testing PRIVATE <filesystem> <fstream> <random> <thread> <gtest/gtest.h>)
 target_link_libraries(Testing GTest::gtest)
-target_compile_options(Testing PRIVATE -O0)  # the tested code is optimised; its tests needn't be
+target_compile_options(Testing PRIVATE -O0 -U_FORTIFY_SOURCE)  # the tested code is optimised; its tests needn't be
 
 # Finds the suites in these test files that use a real window, and returns them as a filter.
 function(find_window_suites FILTER)
@@ -140,7 +150,7 @@ function(module FOLDER)
     if(TESTS)
         add_executable(test-${NAME} ${TESTS} ${SANITIZER_SETTINGS})
         target_precompile_headers(test-${NAME} REUSE_FROM Testing)
-        target_compile_options(test-${NAME} PRIVATE -O0)
+        target_compile_options(test-${NAME} PRIVATE -O0 -U_FORTIFY_SOURCE)
         target_link_libraries(test-${NAME} ${ABOVE} ${NAME} GTest::gtest_main)
         if(ARG_SERVERS)
             add_dependencies(test-${NAME} QmServers)
