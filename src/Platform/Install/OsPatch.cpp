@@ -1,6 +1,7 @@
 #include "Platform/Install/OsPatch.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cstring>
 #include <fstream>
 #include <iterator>
@@ -93,6 +94,16 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
     EdAssert(message);
 }
 
+// Ends this program with the system's message if the new one can't be loaded, because a library is missing or too old.
+// OsPatchLaunch wouldn't notice this, and the game would close without a word.
+void CheckLibraries(const char16_t* path) {
+    const std::atomic<bool> isCancelled = false;
+    std::string message;
+    int exitCode;
+    HostProcessRun({PathToHost(path), "-exit"}, message, isCancelled, exitCode);
+    if (exitCode > 0 && !message.empty()) ExeIoEndProgram(message.c_str());
+}
+
 }  // namespace
 
 void OsPatchSetPublicKey(const HostSignatureKey& publicKey) { s_publicKey = publicKey; }
@@ -172,6 +183,7 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
         copy = WithNumber(path, i);
         error = OsPatchWrite(copy, program);
     }
+    CheckLibraries(copy);
     if (!OsPatchLaunch(copy)) FailPatch("Unable to execute patch file '%S'", copy);
     return true;
 }

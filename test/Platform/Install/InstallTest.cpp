@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <filesystem>
 #include <fstream>
@@ -90,6 +91,7 @@ class NewVersion : public ::testing::Environment {
         std::vector<char*> words;
         for (size_t at = 0; line[at]; at = line.find('\0', at) + 1) words.push_back(&line[at]);
         OsCmdStoreAndHidePassword(int(words.size()), words.data());
+        if (OsCmdGetWords().back() == "-exit") _exit(0);
         // Empties the program's own file, as if another instance had installed the update earlier and cleaned up.
         if (OsCmdGetWords().back() == kEmptied) HostFileReplace(HostProgramPath(), {});
         if (OsPatchStartup()) std::ofstream(report) << line.c_str() << ' ' << OsCmdGetWords().back();
@@ -174,6 +176,19 @@ TEST_F(Install, SaysSoWhenTheDiskHasNoRoomForTheNewVersion) {
     };
     EXPECT_EXIT(apply(), ::testing::ExitedWithCode(1), "Disk full!");
     EXPECT_EQ(ReadFile(m_home + "/Qm.exe"), old);
+}
+
+TEST_F(Install, SaysWhichLibraryTheNewVersionLacks) {
+    OsPatchSetPublicKey(HostPublicKey(kSecretKey));
+    const std::u16string target = TextFromHost(m_home + "/Qm.exe");
+    const std::pair<std::string_view, const char*> cases[] = {{"libc.so.6", "libc.so.x: cannot open"},
+                                                              {"GLIBC_2.34", "GLIBC_2.3x' not found"}};
+    for (const auto& [needed, message] : cases) {
+        Bytes program = ReadFile("/bin/true");
+        std::ranges::search(program, needed).back() = 'x';
+        program = OsPatchMakeSignedCopy(program, kBuild, kSecretKey);
+        EXPECT_EXIT(OsPatchApply(program, kBuild, target.c_str()), ::testing::ExitedWithCode(1), message);
+    }
 }
 
 TEST_F(Install, NeverPutsAnEmptyFileInPlaceOfTheProgram) {
