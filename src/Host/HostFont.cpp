@@ -28,8 +28,8 @@ constexpr const char* kFiles[3][3] = {
 };
 constexpr const char* kFallbacks[] = {"DejaVuSans.ttf", "DroidSansFallbackFull.ttf", "NanumGothic.ttf"};
 
-// Returns the path of an installed font file, or an empty one. Each Linux distribution has its own folders for fonts.
-fs::path FindFile(const std::string& name) {
+// The installed font files by their names. Each Linux distribution has its own folders for fonts.
+const std::map<std::string, fs::path>& InstalledFiles() {
     static const std::map s_installed = [] {
         std::map<std::string, fs::path> files;
         for (const char* folder : {"/usr/local/share/fonts", "/usr/share/fonts"}) {
@@ -39,8 +39,13 @@ fs::path FindFile(const std::string& name) {
         }
         return files;
     }();
-    const auto found = s_installed.find(name);
-    return found == s_installed.end() ? fs::path() : found->second;
+    return s_installed;
+}
+
+// Returns the path of an installed font file, or an empty one.
+fs::path FindFile(const std::string& name) {
+    const auto found = InstalledFiles().find(name);
+    return found == InstalledFiles().end() ? fs::path() : found->second;
 }
 
 struct Glyph {
@@ -123,7 +128,13 @@ HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,
     auto* font = new HostFont{
         .files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .loadFlags = loadFlags, .glyphs = {}};
     font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
-    font->FaceOf(U' ');  // opens the first file now, instead of when a text is measured or drawn
+    // Opens the first file now, instead of when a text is measured or drawn. If none of these fonts is installed, any
+    // sans-serif with letters takes their place, because the windows would have no text otherwise.
+    for (const char* style : {"Regular", ""})
+        for (const auto& [name, path] : InstalledFiles()) {
+            if (font->FaceOf(U'A')) break;
+            if (name.find("Sans") != name.npos && name.find(style) != name.npos) font->files.push_back(name);
+        }
     return font;
 }
 
