@@ -187,6 +187,7 @@ const Compiler* FindCompiler(const fs::path& path) {
 }  // namespace
 
 std::optional<ContentFile> ContentParseName(const fs::path& path) {
+    if (path.string().ends_with('~')) return {};
     std::string name = path.stem().string();
     size_t numberEnd = name.find_first_not_of("0123456789");
     if (numberEnd == 0 || (numberEnd != name.npos && name[numberEnd] != '-')) return {};

@@ -12,6 +12,7 @@ class SampleTables {
 public:
     SampleTables() {
         for (const auto& file : std::filesystem::directory_iterator(SampleFolder() / "content/tables")) {
+            if (file.path().extension() != ".tsv") continue;  // such as an editor's backup
             std::ostringstream text;
             text << std::ifstream(file.path()).rdbuf();
             if (!ConstLoadTable(ConstFile(std::stoul(file.path().filename())), text.str()))
