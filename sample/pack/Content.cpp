@@ -10,6 +10,7 @@
 
 #include "Base/rtl/Owned.h"
 #include "Base/rtl/Riff.h"
+#include "Const/Const.h"
 #include "Const/ConstFont.h"
 #include "Engine/Archive/ExeFile.h"
 #include "Engine/Archive/File.h"
@@ -145,6 +146,19 @@ std::string CompileNeeds(const fs::path& path, uint32_t) {
     return list;
 }
 
+// Returns a table of constants as it is. Throws an exception if the game can't read one of the rows: it would leave out
+// the whole table.
+std::string CheckTable(const fs::path& path) {
+    const std::string text = ContentRead(path);
+    const std::optional<ContentFile> file = ContentParseName(path);
+    const bool isNumberOfTable =
+        file && file->id >= uint32_t(ConstFile::kFirst) && file->id < uint32_t(ConstFile::kEnd);
+    if (!isNumberOfTable) throw std::runtime_error("there is no table with this number");
+    if (const std::string mistake = ConstFindMistake(ConstFile(file->id), text); !mistake.empty())
+        throw std::runtime_error(mistake);
+    return text;
+}
+
 // Calls a compiler that makes a single file of each source. If it fails, the error message begins with the file's path.
 template <std::string (*Compile)(const fs::path&)>
 std::string CompileSingle(const fs::path& path, uint32_t) {
@@ -160,9 +174,12 @@ struct Compiler {
     const char* extension;
     std::string (*compile)(const fs::path& path, uint32_t fileIndex);
     uint32_t fileCount = 1;  // the number of files that each source is compiled into
+    bool isCached = true;    // the result only depends on the sources, and on the code in this folder
 };
 const Compiler kCompilers[] = {
-    {".needs", CompileNeeds},
+    // The first two also depend on which files exist, and on the columns that the game knows.
+    {.extension = ".needs", .compile = CompileNeeds, .isCached = false},
+    {.extension = ".tsv", .compile = CompileSingle<CheckTable>, .isCached = false},
     {".hex", CompileHex},
     {".composites", CompileSingle<CompileComposites>},
     {".dress", CompileDress, kPictureDressFiles},
@@ -230,8 +247,7 @@ std::string ContentRead(const fs::path& path) {
 std::string ContentCompile(const ContentFile& file) {
     const Compiler* compiler = FindCompiler(file.path);
     if (!compiler) return ContentRead(file.path);
-    // The result for a .needs file isn't cached, because it depends on which files exist.
-    if (compiler->compile == CompileNeeds) return CompileNeeds(file.path, 0);
+    if (!compiler->isCached) return compiler->compile(file.path, file.fileIndex);
     return ContentCacheGet(file, [&] { return compiler->compile(file.path, file.fileIndex); });
 }
 

@@ -81,7 +81,8 @@ int main(int count, char** words) {
     try {
         HProfile settings = ReadSettings({words + 1, words + count});
         FileServer files(settings);
-        ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills)));
+        if (!ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills))))
+            throw std::runtime_error("the content has no usable table of skills");
         World world(settings);
         world.expandMap = [&](uint32_t map) -> MapGround {
             const ContentMapGround expanded = ExpandMap(files, map);

@@ -13,6 +13,7 @@
 // the default values. If the file is missing or has a bad line, all rows have the default values.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "Base/rtl/Types.h"
@@ -59,3 +60,6 @@ enum class ConstFile : uint32_t {
 void ConstLoad();
 // Loads one table. Returns false if a line is bad, which is logged.
 bool ConstLoadTable(ConstFile file, std::string_view text);
+// Returns what is wrong with a table's text, such as "line 7: row 3 stands there twice". Empty: nothing. The loaded
+// tables stay as they are.
+std::string ConstFindMistake(ConstFile file, std::string_view text);

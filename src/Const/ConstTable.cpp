@@ -14,6 +14,12 @@ constinit ConstTableBase* s_tables[uint32_t(ConstFile::kEnd) - uint32_t(ConstFil
 
 ConstTableBase*& TableOf(ConstFile file) { return s_tables[uint32_t(file) - uint32_t(ConstFile::kFirst)]; }
 
+// Returns null if nothing in this program uses the table: then it isn't linked in.
+ConstTableBase* FindTable(ConstFile file) {
+    EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
+    return TableOf(file);
+}
+
 // Removes the text before the separator, and the separator itself. Returns the removed text.
 std::string_view TakeUntil(std::string_view& text, char separator) {
     const std::string_view piece = text.substr(0, text.find(separator));
@@ -44,7 +50,7 @@ bool ConstCellReader::ReadInteger(int64_t lowest, int64_t highest, int64_t& valu
 
 bool ConstCellReader::ReadOne(float& value) { return Parse(NextWord(), value) && std::isfinite(value); }
 
-ConstTableBase::ConstTableBase(ConstFile file, uint32_t count) : m_count(count), m_file(file) { TableOf(file) = this; }
+ConstTableBase::ConstTableBase(ConstFile file, uint32_t count) : m_count(count) { TableOf(file) = this; }
 
 void ConstTableBase::ResetAllRows() {
     m_given.clear();
@@ -67,7 +73,7 @@ std::string ConstTableBase::ReadRow(std::string_view line, const std::vector<siz
     ConstCellReader first(number);
     if (!first.Read(index) || !first.IsAtEnd()) return Quoted(number) + " is no number of a row";
     const std::string row = "row " + std::to_string(index);
-    if (index >= m_count) return row + " is past the table's " + std::to_string(m_count);
+    if (index >= m_count) return row + " is too high: the last one is " + std::to_string(m_count - 1);
     if (!m_given.insert(index).second) return row + " stands there twice";
     for (size_t column : columns) {
         const std::string_view cell = TakeUntil(line, '\t');
@@ -76,7 +82,7 @@ std::string ConstTableBase::ReadRow(std::string_view line, const std::vector<siz
     return line.empty() ? "" : "it has more cells than columns";
 }
 
-bool ConstTableBase::Load(std::string_view text) {
+std::string ConstTableBase::Load(std::string_view text) {
     ResetAllRows();
     std::vector<size_t> columns;
     bool hasHeading = false;
@@ -88,18 +94,24 @@ bool ConstTableBase::Load(std::string_view text) {
         const std::string fault = hasHeading ? ReadRow(line, columns) : ReadHeading(line, columns);
         hasHeading = true;
         if (fault.empty()) continue;
-        LogPrintf(kLogProblem, "Table %u is left out for its line %u: %s", m_file, number, fault.c_str());
         ResetAllRows();
-        return false;
+        return "line " + std::to_string(number) + ": " + fault;
     }
-    return true;
+    return {};
 }
 
 bool ConstLoadTable(ConstFile file, std::string_view text) {
-    EdCheck(file >= ConstFile::kFirst && file < ConstFile::kEnd);
-    ConstTableBase* table = TableOf(file);
-    if (!table) return true;  // nothing in this program uses the table, so it isn't linked in
-    return table->Load(text);
+    ConstTableBase* table = FindTable(file);
+    if (!table) return true;
+    const std::string mistake = table->Load(text);
+    if (mistake.empty()) return true;
+    LogPrintf(kLogProblem, "Table %u is left out: %s", file, mistake.c_str());
+    return false;
+}
+
+std::string ConstFindMistake(ConstFile file, std::string_view text) {
+    const ConstTableBase* table = FindTable(file);
+    return table ? table->FindMistake(text) : "";
 }
 
 void ConstLoad() {

@@ -77,7 +77,9 @@ private:
 
 class ConstTableBase {
 public:
-    bool Load(std::string_view text);
+    // Returns what is wrong with the text, and which line it is in. All rows have their defaults then. Empty: nothing.
+    std::string Load(std::string_view text);
+    virtual std::string FindMistake(std::string_view text) const = 0;        // the same, but doesn't change the table
     bool IsInFile(uint32_t index) const { return m_given.contains(index); }  // whether the file has this row
 
 protected:
@@ -97,8 +99,6 @@ private:
     // Both return what is wrong with the line, or an empty string.
     std::string ReadHeading(std::string_view line, std::vector<size_t>& columns) const;
     std::string ReadRow(std::string_view line, const std::vector<size_t>& columns);
-
-    ConstFile m_file;
 };
 
 template <class Row>
@@ -121,6 +121,8 @@ public:
         : ConstTableBase(file, count), m_columns(columns) {
         SetDefaults();
     }
+
+    std::string FindMistake(std::string_view text) const override { return ConstTable(*this).Load(text); }
 
     const Row& operator[](uint32_t index) const { return ConstCheckedAt(m_rows, index); }
 

@@ -3,6 +3,8 @@
 #include <fstream>
 #include <sstream>
 
+#include "Const/Const.h"
+#include "Const/ConstSkill.h"
 #include "sample/pack/Content.h"
 #include "sample/pack/Pack.h"
 #include "test/Host/FullDisk.h"
@@ -72,6 +74,24 @@ TEST_F(PackTest, PacksAFolderAndFindsDamage) {
 
     Put("content/12-again.txt", "");
     EXPECT_THROW(PackFolder(folder / "content", folder / "Qm.dat"), std::runtime_error);
+}
+
+TEST_F(PackTest, NamesTheBadLineOfATable) {
+    EXPECT_EQ(ConstSkillGet(1).profession, 0);  // links the table, and loads nothing
+    const std::string name = "content/" + std::to_string(uint32_t(ConstFile::kSkills)) + "-skills.tsv";
+    const auto pack = [&](const std::string& table) -> std::string {
+        Put(name, table);
+        try {
+            PackFolder(folder / "content", folder / "Qm.dat");
+            return "";
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+    };
+    EXPECT_EQ(pack("id\tprofession\n1\t2\n"), "");
+    const std::string error = pack("# Skills.\nid\tprofession\n1\t2\n2\tfour\n");
+    EXPECT_TRUE(error.starts_with((folder / name).string() + ": line 4: ")) << error;
+    EXPECT_EQ(ConstSkillGet(1).profession, 0) << "a check changes no table that is in use";
 }
 
 TEST_F(PackTest, CachesResultsUntilTheirSourcesChange) {
