@@ -12,6 +12,7 @@
 
 #include "Const/Const.h"
 #include "sample/pack/Content.h"
+#include "sample/servers/Common/Quotes.h"
 #include "sample/servers/FileServer.h"
 #include "sample/servers/Game/GameServer.h"
 #include "sample/servers/LoginServer.h"
@@ -56,6 +57,8 @@ HProfile ReadSettings(std::span<char*> words) {
             SetValue(settings, text, equals);
         else if (!ProfileAddFile(settings, text.c_str()))
             throw std::runtime_error(word.string() + ": can't be read");
+        else
+            CheckQuotes(text);
     }
     return settings;
 }
@@ -80,6 +83,7 @@ int main(int count, char** words) {
     LogAddCallback(Print);
     try {
         HProfile settings = ReadSettings({words + 1, words + count});
+        CheckQuotes(ProfileGetString(settings, u"Login", u"motd", u""));
         FileServer files(settings);
         if (!ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills))))
             throw std::runtime_error("the content has no usable table of skills");

@@ -9,6 +9,7 @@
 #include "Base/rtl/Str.h"
 #include "sample/servers/Common/Bytes.h"
 #include "sample/servers/Common/Outfit.h"
+#include "sample/servers/Common/Quotes.h"
 
 namespace {
 
@@ -180,6 +181,7 @@ Character* Account::Find(std::u16string_view character) {
 
 Accounts::Accounts(const std::u16string& path) : m_path(path) {
     if (path.empty()) return;
+    CheckQuotes(path);
     HProfile profile = ProfileCreate();
     if (!ProfileAddFile(profile, path.c_str())) throw std::runtime_error("the accounts can't be read");
     HProfSectionEnum sections = ProfileSectionEnumCreate(profile);

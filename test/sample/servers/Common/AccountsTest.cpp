@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "Engine/Archive/ExeFile.h"
 #include "sample/servers/Common/Accounts.h"
 #include "test/Host/FullDisk.h"
 
@@ -65,6 +66,39 @@ TEST(Accounts, AreSavedAsAWholeOrNotAtAll) {
     EXPECT_EQ(ana.skillBar, (std::vector<uint32_t>{2, 9}));
     EXPECT_EQ(ana.belongings, (std::vector<std::u16string>{u"bow", u"iron"}));
     fs::remove_all(folder);
+}
+
+TEST(Accounts, AreRefusedWhereAQuotationMarkIsMissing) {
+    const fs::path file = fs::temp_directory_path() / ("quotes." + std::to_string(getpid()));
+    // Returns what is wrong with the file, or an empty string.
+    const auto load = [&]() -> std::string {
+        try {
+            Accounts(file.u16string());
+            return "";
+        } catch (const std::runtime_error& error) {
+            return error.what();
+        }
+    };
+    const std::pair<const char*, const char*> cases[] = {
+        {"[Account a]\npassword = \"sesame\ncharacters = Ana\n", ": line 2: "},
+        {"[Account a]\r\ncharacters = \"Ana\", Bo\"\r\n", ": line 2: "},
+        {"[Account a] password = x\"", ": line 1: "},
+        {"[Account a\"b]\n; 5\" tall\npassword = \"a;b\"  ; 6\" tall\n", ""},
+        {"[Account a]\ncharacters = \"Ana, Lee\", \"Bo ;x\"\n", ""},
+    };
+    for (const auto& [text, mistake] : cases) {
+        ExeFileWaitIo(1);
+        std::ofstream(file, std::ios::binary) << text;
+        const std::string error = load();
+        EXPECT_EQ(error.empty(), !*mistake) << text << error;
+        EXPECT_NE(error.find(mistake), std::string::npos) << text << error;
+    }
+    // The last file can be read. It is also accepted as the servers write it.
+    Accounts(file.u16string()).Save();
+    ExeFileWaitIo(1);
+    EXPECT_EQ(load(), "");
+    EXPECT_EQ(Accounts(file.u16string()).Find(u"a")->characters[1].name, u"Bo ;x");
+    fs::remove(file);
 }
 
 }  // namespace
