@@ -201,7 +201,7 @@ std::optional<Place> Moving::PlaceOf(uint32_t agent) const {
 
 void Moving::Halt(uint32_t agent) {
     if (agent == m_player.number) return Halt();
-    Leg& leg = m_agents.at(agent);
+    Leg& leg = GetAgent(agent);
     leg.Begin(leg.Reached(), 0, kKeepsFacing);
     m_player.Get<PlayerBasics>().SendTick();
     Send(Message(kAgentStops).U32(agent));
@@ -344,6 +344,12 @@ void Moving::OnTick(uint32_t ms) {
     if (!target || Distance(*target, *end) > kReach) m_leg.Begin(*end, m_leg.speed, m_facingMode);
 }
 
+const Moving::Agent& Moving::GetAgent(uint32_t agent) const {
+    const auto found = m_agents.find(agent);
+    if (found == m_agents.end()) throw std::runtime_error("there is no agent " + std::to_string(agent));
+    return found->second;
+}
+
 void Moving::ShowCharacter(uint32_t agent, uint32_t npc, Place place, uint32_t side, float room) {
     if (m_agents.try_emplace(agent, Agent{{place, place}}).second)
         Spawn(m_player, agent, kCharacter, kNpc + npc, place, kStrolling, side, room);
@@ -370,7 +376,7 @@ void Moving::RemoveFromView(uint32_t agent) {
 }
 
 void Moving::Walk(uint32_t agent, Place goal) {
-    Agent& walker = m_agents.at(agent);
+    Agent& walker = GetAgent(agent);
     if (walker.plan) {
         goal.facing = walker.plan->facing;
         walker.plan = goal;
@@ -381,11 +387,11 @@ void Moving::Walk(uint32_t agent, Place goal) {
     Send(Move(agent, goal));
 }
 
-bool Moving::IsOnItsWay(uint32_t agent) const { return !m_agents.at(agent).IsOver(); }
+bool Moving::IsOnItsWay(uint32_t agent) const { return !GetAgent(agent).IsOver(); }
 
 void Moving::Look(uint32_t agent, float heading) {
     constexpr float kGlance = 0.3f;  // in radians; for a smaller turn, nobody moves their feet
-    Leg& leg = m_agents.at(agent);
+    Leg& leg = GetAgent(agent);
     if (std::abs(std::remainder(heading - leg.from.facing, 2 * kPi)) < kGlance) return;
     leg.from.facing = heading;
     m_player.Get<PlayerBasics>().SendTick();
@@ -395,7 +401,7 @@ void Moving::Look(uint32_t agent, float heading) {
 void Moving::MakeListen(uint32_t agent, Place speaker) {
     // The clients may take this long to stop the agent, which can't turn while it moves.
     constexpr uint32_t kHaltMs = 400;
-    Agent& listener = m_agents.at(agent);
+    Agent& listener = GetAgent(agent);
     if (!listener.plan) {
         listener.plan = listener.goal;
         listener.plan->facing = listener.from.facing;
@@ -405,7 +411,7 @@ void Moving::MakeListen(uint32_t agent, Place speaker) {
 }
 
 void Moving::GoOnAfterListening(uint32_t agent) {
-    Agent& listener = m_agents.at(agent);
+    Agent& listener = GetAgent(agent);
     const std::optional<Place> plan = std::exchange(listener.plan, {});
     if (!plan) return;
     if (Distance(*plan, listener.goal) > 0)
@@ -415,7 +421,7 @@ void Moving::GoOnAfterListening(uint32_t agent) {
 }
 
 void Moving::WalkTowards(uint32_t agent, Place goal, float speed, float gap) {
-    Leg& leg = m_agents.at(agent);
+    Leg& leg = GetAgent(agent);
     const Place from = leg.Reached();
     const Ways::Corners way = GetWays().Find(from, goal);
     if (way.empty()) return;
@@ -428,12 +434,12 @@ void Moving::WalkTowards(uint32_t agent, Place goal, float speed, float gap) {
 }
 
 void Moving::CopyAgentFrom(const Moving& other, uint32_t agent) {
-    m_agents.at(agent) = other.m_agents.at(agent);
-    if (!m_agents.at(agent).IsOver()) SendWay(agent);
+    GetAgent(agent) = other.GetAgent(agent);
+    if (!GetAgent(agent).IsOver()) SendWay(agent);
 }
 
 void Moving::SendWay(uint32_t agent) const {
-    const Leg& leg = m_agents.at(agent);
+    const Leg& leg = GetAgent(agent);
     m_player.Get<PlayerBasics>().SendTick();
     Send(Message(kAgentSpeed).U32(agent).Float(leg.speed));
     Send(Move(agent, leg.goal));

@@ -68,6 +68,10 @@ private:
         std::optional<Place> plan = {};  // where a listening agent will go or look afterwards
     };
 
+    // Throws an exception that names the agent if it wasn't shown with the functions above: a scene may have a wrong
+    // number.
+    const Agent& GetAgent(uint32_t agent) const;
+    Agent& GetAgent(uint32_t agent) { return const_cast<Agent&>(std::as_const(*this).GetAgent(agent)); }
     void TellAll(std::initializer_list<Bytes> messages) const;
     void SendWay(uint32_t agent) const;
     void Look(uint32_t agent, float heading);  // unlike RecordFacing, also turns the agent in the client

@@ -20,6 +20,13 @@ using namespace GameMessages;
 std::string Narrow(std::u16string_view text) { return std::filesystem::path(text).string(); }
 std::u16string Wide(const std::string& text) { return std::filesystem::path(text).u16string(); }
 
+// Reads the number at the beginning of `text`. `used` becomes its length.
+double ParseNumber(std::string_view text, size_t& used) try {
+    return std::stod(std::string(text), &used);
+} catch (const std::logic_error&) {  // from std::stod, which doesn't say what is wrong
+    throw std::runtime_error(std::string(text) + " is no number");
+}
+
 // Reads a line of a scene, word by word. `me` and `origin` give the names in its numbers their values.
 class Words {
 public:
@@ -78,7 +85,7 @@ private:
         for (size_t used = 0; !text.empty(); text.remove_prefix(used)) {
             const auto* name = std::ranges::find_if(kNames, [&](auto& known) { return text.starts_with(known.first); });
             if (name == std::end(kNames)) {
-                sum += std::stod(std::string(text), &used);  // with the sign before the number
+                sum += ParseNumber(text, used);  // with the sign before the number
             } else {
                 sum += name->second;
                 used = name->first.size();

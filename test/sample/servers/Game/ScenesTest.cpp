@@ -90,6 +90,16 @@ TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
     EXPECT_FALSE(scenes.Play("../" + folder.filename().string() + "/bad"));
 }
 
+TEST(SceneOfSomebody, NamesAnAgentThatIsntThere) {
+    LocalServer server(55);
+    try {
+        server.Join(u"Ada Lovelock").Get<Moving>().Walk(1234, {});
+        FAIL() << "nobody can walk";
+    } catch (const std::runtime_error& error) {
+        EXPECT_NE(std::string(error.what()).find("1234"), std::string::npos) << error.what();
+    }
+}
+
 TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
     constexpr uint32_t kLamplighter = 304;
     LocalGame game(55);
