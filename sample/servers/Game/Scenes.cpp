@@ -146,7 +146,7 @@ private:
 bool Scenes::Play(const std::string& name) {
     const bool isPlainName = std::ranges::all_of(name, [](uint8_t c) { return std::isalnum(c) || c == '-'; });
     if (!isPlainName) return false;  // players type the name, so it mustn't lead out of the folder
-    if (std::ranges::count(m_running, name, &Running::name)) return true;
+    if (FindPlaying(name)) return true;
     const std::filesystem::path folder = ProfileGetString(m_world.settings, u"Game", u"scenes", u"sample/scenes");
     std::ifstream file(folder / (name + ".scene"));
     if (!file) return false;
@@ -154,6 +154,12 @@ bool Scenes::Play(const std::string& name) {
     for (std::string line; std::getline(file, line);) scene.lines.push_back(line);
     RunUntilNextWait(scene);
     return true;
+}
+
+Scenes::Running* Scenes::FindPlaying(const std::string& name) {
+    const auto found =
+        std::ranges::find_if(m_running, [&](const Running& scene) { return scene.name == name && !scene.isEnded; });
+    return found == m_running.end() ? nullptr : &*found;
 }
 
 void Scenes::RunUntilNextWait(Running& scene) {
@@ -197,6 +203,11 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "again") {
         scene.next = 0;
         ++scene.waitMs;  // until the next tick: a scene that never waits would go on forever
+    } else if (verb == "end") {
+        Running* other = FindPlaying(words.Word());
+        if (!other) return;
+        other->isEnded = true;
+        other->next = other->lines.size();
     } else if (verb == "character" || verb == "gadget") {
         const uint32_t agent = words.Whole(), number = words.Whole();
         Place place = words.Position();

@@ -15,6 +15,7 @@
 //     play NAME 10                      the same, but only for characters of level 10 and above
 //     greet NAME                        the same, but only for newcomers, who have no experience yet
 //     again                             plays this scene again from the start
+//     end NAME                          ends another scene, if it is playing: its remaining lines are left out
 //     command learn 9                   does the same as "/learn 9" in the chat
 //     character 100 1 300 -200 foe1     agent 100 appears at this place: NPC 1, on the side "foe1"
 //     character 100 1 300 -200 play 3.1 the same, on the players' side, and facing west (in radians from the east)
@@ -64,7 +65,8 @@ private:
         std::vector<std::string> lines;
         Place origin;
         size_t next = 0;
-        int32_t waitMs = 0;  // below 0: the last wait ended this long ago, which shortens the next one
+        int32_t waitMs = 0;    // below 0: the last wait ended this long ago, which shortens the next one
+        bool isEnded = false;  // by another scene; it may start again before the next tick removes this entry
     };
     struct Area {
         Place place;
@@ -81,6 +83,7 @@ private:
     using ClosedProps = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
     void PlayAll(const char16_t* setting);
+    Running* FindPlaying(const std::string& name);  // null: the scene isn't playing
     void RunUntilNextWait(Running& scene);
     void MeetOrFollowAgent();  // begins the scene of m_meeting, or follows an agent who has walked on
     void MakeListenIfSpokenTo(uint32_t listener);  // otherwise, lets the agent go on

@@ -100,6 +100,20 @@ TEST(SceneOfSomebody, NamesAnAgentThatIsntThere) {
     }
 }
 
+TEST(CutScene, IsOverWhenThePlayerSkipsIt) {
+    constexpr uint16_t kSkip = 102, kBegins = 260, kGoesOn = 257, kFinishes = 262;
+    LocalServer server(55);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.Command(u"scene cinematic");
+    ada.Ask(Bytes().U16(kSkip));
+    ada.Command(u"scene cinematic");
+    EXPECT_EQ(ada.CountTold(Bytes().U16(kBegins)), 2) << "it can begin again at once";
+    server.Pass(1000);
+    ada.Ask(Bytes().U16(kSkip));
+    server.Pass(60'000);
+    EXPECT_EQ(ada.CountTold(Bytes().U16(kGoesOn).U8(2)) + ada.CountTold(Bytes().U16(kFinishes)), 0);
+}
+
 TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
     constexpr uint32_t kLamplighter = 304;
     LocalGame game(55);
