@@ -336,14 +336,15 @@ void Scenes::MakeListenIfSpokenTo(uint32_t listener) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
     const std::optional<Place> place = moving.PlaceOf(listener);
-    if (!place) return;
+    const std::vector<Player*> players = PlayersInMap();  // this player comes at the end
+    const bool isPlayer = std::ranges::count(players, listener, &Player::number);
+    if (!place || isPlayer) return;  // only the people of scenes listen
     const auto speaks = [&](const Player* player) {
         const Scenes& theirs = player->Get<Scenes>();
         const uint32_t partner = theirs.m_meeting ? theirs.m_meeting->agent : theirs.m_partner;
         return partner == listener && Distance(*place, player->place) < kEarshot;
     };
     if (m_partner == listener && !speaks(&m_player)) m_partner = 0;
-    const std::vector<Player*> players = PlayersInMap();  // this player comes at the end
     const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
     if (speaker != players.rend())
         moving.MakeListen(listener, (*speaker)->place);
