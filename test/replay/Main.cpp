@@ -1,7 +1,7 @@
 // Runs the sample's game server and the game state, without a window or a network, and prints what windows would show.
 // The arguments are a map and then chat commands, each of which gets half a minute:
 //
-//     Replay 2 "scene match" "give staff" loot
+//     Replay 55 "scene mission" "give staff"
 
 #include <cstdio>
 
@@ -52,7 +52,7 @@ int main(int count, char** words) {
 
     NoticeListener codes, texts;
     for (uint32_t code = kFirstNotice; code <= kLastNotice; ++code)
-        codes.ListenToCode(code, [code](const void*, void*) { std::printf("[%#x]\n", code); });
+        codes.ListenToCode(code, [code](const void*, void*) { std::printf("[0x%X]\n", code); });
     texts.Listen(kItemPlaced, [](const ItSlot& placed) { ShowItem(placed.item); });
     texts.Listen(kItemEquipped, [](const ItEquipped& equipped) { ShowItem(equipped.item); });
     texts.Listen(kMsBanner, [](const MsBanner& banner) {
