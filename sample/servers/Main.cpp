@@ -10,6 +10,7 @@
 #include <filesystem>
 #include <stdexcept>
 
+#include "Base/rtl/Product.h"
 #include "Const/Const.h"
 #include "sample/pack/Content.h"
 #include "sample/servers/Common/Quotes.h"
@@ -63,8 +64,8 @@ HProfile ReadSettings(std::span<char*> words) {
     return settings;
 }
 
-// Reads the section "Listen": the port, the addresses (several look like different servers to clients), and for tests
-// "piece", the most bytes that are sent at once.
+// Reads the section "Listen": the port (by default, the game's own), the addresses (several look like different servers
+// to clients), and for tests "piece", the most bytes that are sent at once.
 void Listen(HProfile settings, const std::vector<Server>& servers) {
     std::vector<std::string> addresses;
     for (uint32_t i = 0;; ++i) {
@@ -73,7 +74,7 @@ void Listen(HProfile settings, const std::vector<Server>& servers) {
         addresses.push_back(address.string());
     }
     if (addresses.empty()) addresses = {"127.0.0.1"};
-    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", 6112)), servers,
+    Serve(addresses, uint16_t(ProfileGetUInt(settings, u"Listen", u"port", ProductPort())), servers,
           ProfileGetUInt(settings, u"Listen", u"piece", UINT32_MAX));
 }
 

@@ -138,6 +138,12 @@ private:
     std::unique_ptr<Session> m_session;
 };
 
+[[noreturn]] void ThrowPortInUse(const sockaddr_in& address) {
+    throw std::runtime_error("another program uses " + ToText(address) +
+                             ". If ./play is running in another folder, close that game first.\n"
+                             "Otherwise end the other program, or change ProductPort in src/Base/rtl/Product.h.");
+}
+
 // Listens on an address. If `port` is 0, it becomes the one that the system has chosen.
 std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
     auto listener = std::make_unique<Socket>(socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK | SOCK_CLOEXEC, 0));
@@ -145,8 +151,10 @@ std::unique_ptr<Socket> Listen(const std::string& address, uint16_t& port) {
     setsockopt(*listener, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
     sockaddr_in own = {.sin_family = AF_INET, .sin_port = htons(port), .sin_addr = {}, .sin_zero = {}};
     if (inet_pton(AF_INET, address.c_str(), &own.sin_addr) != 1) throw std::runtime_error("no address: " + address);
-    if (bind(*listener, reinterpret_cast<sockaddr*>(&own), sizeof own) || listen(*listener, SOMAXCONN))
+    if (bind(*listener, reinterpret_cast<sockaddr*>(&own), sizeof own) || listen(*listener, SOMAXCONN)) {
+        if (errno == EADDRINUSE) ThrowPortInUse(own);
         ThrowSystemError(ToText(own));
+    }
     port = ntohs(listener->LocalAddress().sin_port);
     LogPrintf(kLogNotice, "listening on %s", ToText(listener->LocalAddress()).c_str());
     return listener;
