@@ -64,6 +64,30 @@ FT_Library Library() {
     return library;
 }
 
+// Returns whether the file is a font that can show texts. Fonts of symbols may have a few letters, but no umlauts.
+bool HasLetters(const fs::path& path) {
+    FT_Face face;
+    if (FT_New_Face(Library(), path.c_str(), 0, &face) != 0) return false;
+    const bool hasLetters = FT_IS_SCALABLE(face) && FT_Get_Char_Index(face, U'A') && FT_Get_Char_Index(face, U'\u00E4');
+    FT_Done_Face(face);
+    return hasLetters;
+}
+
+// Returns the name of an installed font file for systems that have none of the fonts above: if possible, a sans-serif
+// in its regular style. Empty: no installed font has letters.
+const std::string& SubstituteFile() {
+    static const std::string s_name = [] {
+        constexpr struct {
+            const char *family, *style;
+        } kWishes[] = {{"Sans", "Regular"}, {"Sans", ""}, {"", "Regular"}, {"", ""}};
+        for (const auto& [family, style] : kWishes)
+            for (const auto& [name, path] : InstalledFiles())
+                if (name.find(family) != name.npos && name.find(style) != name.npos && HasLetters(path)) return name;
+        return std::string();
+    }();
+    return s_name;
+}
+
 char32_t Next(std::string_view& text) {
     // StrReadCharacter reads as many bytes as the first one demands, even beyond the end of the text. So it gets a copy
     // that is followed by zeros.
@@ -128,13 +152,9 @@ HostFont* HostFontOpen(HostFontFamily family, HostFontWeight weight, float size,
     auto* font = new HostFont{
         .files = {kFiles[int(family)][int(weight)]}, .faces = {}, .size = size, .loadFlags = loadFlags, .glyphs = {}};
     font->files.insert(font->files.end(), std::begin(kFallbacks), std::end(kFallbacks));
-    // Opens the first file now, instead of when a text is measured or drawn. If none of these fonts is installed, any
-    // sans-serif with letters takes their place, because the windows would have no text otherwise.
-    for (const char* style : {"Regular", ""})
-        for (const auto& [name, path] : InstalledFiles()) {
-            if (font->FaceOf(U'A')) break;
-            if (name.find("Sans") != name.npos && name.find(style) != name.npos) font->files.push_back(name);
-        }
+    // Opens the first file now, instead of when a text is measured or drawn.
+    const bool hasLetters = font->FaceOf(U'A');
+    if (!hasLetters) font->files.push_back(SubstituteFile());
     return font;
 }
 

@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <string>
 #include <vector>
 
@@ -50,6 +53,25 @@ TEST_F(Font, DrawsEveryScriptInsideTheRectangle) {
         EXPECT_GT(inside, 10) << text;
         EXPECT_EQ(outside, 0) << text;
     }
+}
+
+// Other systems have other fonts. Without text, players couldn't even read what is missing.
+TEST(FontSubstitute, IsAnyFontWithLettersIfTheUsualOnesAreMissing) {
+    // Hides the installed fonts from another test, which needs rights that some containers don't give.
+    const std::string hidden = "unshare --user --map-root-user --mount ";
+    if (system((hidden + "true").c_str()) != 0) GTEST_SKIP() << "can't hide the installed fonts";
+    namespace fs = std::filesystem;
+    char name[] = "/tmp/fonts-XXXXXX";
+    const fs::path folder = mkdtemp(name), program = fs::read_symlink("/proc/self/exe");
+    std::ofstream(folder / "Sans-Regular.txt") << "no font";
+    fs::copy_file("/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf", folder / "Other.ttf");
+    const std::string script =
+        "for fonts in /usr/local/share/fonts /usr/share/fonts; do"
+        " [ ! -d $fonts ] || mount --bind $0 $fonts || exit;"
+        " done; exec $1 --gtest_filter=Font.WrapsBetweenWords";
+    const std::string command = hidden + "sh -c '" + script + "' " + folder.string() + ' ' + program.string();
+    EXPECT_EQ(system(command.c_str()), 0);
+    fs::remove_all(folder);
 }
 
 }  // namespace
