@@ -87,7 +87,9 @@ foreach(NAME Standard Testing)
 endforeach()
 target_precompile_headers(Testing PRIVATE <filesystem> <fstream> <random> <thread> <gtest/gtest.h>)
 target_link_libraries(Testing GTest::gtest)
-target_compile_options(Testing PRIVATE -O0 -U_FORTIFY_SOURCE)  # the tested code is optimised; its tests needn't be
+# The tested code is optimised; its tests needn't be. CMake would leave out the second -U_FORTIFY_SOURCE without "SHELL:".
+set(TEST_OPTIONS "SHELL:-O0 -U_FORTIFY_SOURCE")
+target_compile_options(Testing PRIVATE ${TEST_OPTIONS})
 
 # Finds the suites in these test files that use a real window, and returns them as a filter.
 function(find_window_suites FILTER)
@@ -150,7 +152,7 @@ function(module FOLDER)
     if(TESTS)
         add_executable(test-${NAME} ${TESTS} ${SANITIZER_SETTINGS})
         target_precompile_headers(test-${NAME} REUSE_FROM Testing)
-        target_compile_options(test-${NAME} PRIVATE -O0 -U_FORTIFY_SOURCE)
+        target_compile_options(test-${NAME} PRIVATE ${TEST_OPTIONS})
         target_link_libraries(test-${NAME} ${ABOVE} ${NAME} GTest::gtest_main)
         if(ARG_SERVERS)
             add_dependencies(test-${NAME} QmServers)
