@@ -4,8 +4,12 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
 #include <cstring>
+#include <sstream>
+
+#include "Host/HostProcess.h"
 
 namespace {
 
@@ -35,3 +39,22 @@ HostLibrary* HostLibraryLoad(std::span<const uint8_t> bytes, std::string& error)
 
 void* HostLibraryFind(HostLibrary* library, const char* function) { return dlsym(library, function); }
 void HostLibraryUnload(HostLibrary* library) { dlclose(library); }
+
+std::string HostLibraryFindMissing(const std::string& program) {
+    const std::atomic<bool> isCancelled = false;
+    std::string report;
+    int exitCode;
+    HostProcessRun({"ldd", "-d", program}, report, isCancelled, exitCode);
+    // A missing library also makes all its functions undefined, so functions only matter if there is no other reason.
+    for (const char* reason : {"not found", "undefined symbol"}) {
+        std::string missing;
+        std::istringstream lines(report);
+        for (std::string line; std::getline(lines, line);) {
+            if (line.find(reason) == line.npos) continue;
+            if (!missing.empty()) missing += '\n';
+            missing += line.substr(line.find_first_not_of('\t'));
+        }
+        if (!missing.empty()) return missing;
+    }
+    return {};
+}

@@ -1,4 +1,4 @@
-// Libraries that come with the content, not with the program.
+// Libraries that come with the content, and those that other programs need from the system.
 #pragma once
 
 #include <cstdint>
@@ -11,3 +11,7 @@ struct HostLibrary;
 HostLibrary* HostLibraryLoad(std::span<const uint8_t> bytes, std::string& error);
 void* HostLibraryFind(HostLibrary* library, const char* function);  // null: the library doesn't have it
 void HostLibraryUnload(HostLibrary* library);
+
+// Returns what the system lacks to load this program: libraries, versions of them, or functions in them. Each is a line
+// of its own. Empty: the program can be loaded. The program isn't run.
+std::string HostLibraryFindMissing(const std::string& program);

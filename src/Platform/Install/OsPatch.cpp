@@ -1,7 +1,6 @@
 #include "Platform/Install/OsPatch.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstring>
 #include <fstream>
 #include <iterator>
@@ -12,6 +11,7 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Host/HostFile.h"
+#include "Host/HostLibrary.h"
 #include "Host/HostProcess.h"
 #include "Host/HostThread.h"
 #include "Platform/ExeIo.h"
@@ -94,16 +94,6 @@ std::vector<uint8_t> ReadFile(const char16_t* path) {
     EdAssert(message);
 }
 
-// Ends this program with the system's message if the new one can't be loaded, because a library is missing or too old.
-// OsPatchLaunch wouldn't notice this, and the game would close without a word.
-void CheckLibraries(const char16_t* path) {
-    const std::atomic<bool> isCancelled = false;
-    std::string message;
-    int exitCode;
-    HostProcessRun({PathToHost(path), "-exit"}, message, isCancelled, exitCode);
-    if (exitCode > 0 && !message.empty()) ExeIoEndProgram(message.c_str());
-}
-
 }  // namespace
 
 void OsPatchSetPublicKey(const HostSignatureKey& publicKey) { s_publicKey = publicKey; }
@@ -183,7 +173,6 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
         copy = WithNumber(path, i);
         error = OsPatchWrite(copy, program);
     }
-    CheckLibraries(copy);
     if (!OsPatchLaunch(copy)) FailPatch("Unable to execute patch file '%S'", copy);
     return true;
 }
@@ -196,6 +185,10 @@ HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program) {
 }
 
 bool OsPatchLaunch(const char16_t* path) {
+    // HostProcessStart succeeds even if the system then can't load the program. The game would close without a word.
+    const std::string missing = HostLibraryFindMissing(PathToHost(path));
+    const std::string text = "The new version of the game can't start, because libraries are missing or too old:\n\n";
+    if (!missing.empty()) ExeIoEndProgram((text + missing).c_str());
     std::span<const std::string> words = OsCmdGetWords();
     std::vector<std::string> command = {PathToHost(path)};
     if (!words.empty()) command.insert(command.end(), words.begin() + 1, words.end());

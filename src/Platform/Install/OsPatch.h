@@ -30,4 +30,7 @@ bool OsPatchStartup();
 bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16_t* target);
 
 HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program);
-bool OsPatchLaunch(const char16_t* path);  // passes on the arguments of this process
+
+// Starts a program with the arguments of this process. If the system lacks libraries for it, shows them to the player
+// and ends this process.
+bool OsPatchLaunch(const char16_t* path);

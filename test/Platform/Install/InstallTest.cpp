@@ -91,7 +91,6 @@ class NewVersion : public ::testing::Environment {
         std::vector<char*> words;
         for (size_t at = 0; line[at]; at = line.find('\0', at) + 1) words.push_back(&line[at]);
         OsCmdStoreAndHidePassword(int(words.size()), words.data());
-        if (OsCmdGetWords().back() == "-exit") _exit(0);
         // Empties the program's own file, as if another instance had installed the update earlier and cleaned up.
         if (OsCmdGetWords().back() == kEmptied) HostFileReplace(HostProgramPath(), {});
         if (OsPatchStartup()) std::ofstream(report) << line.c_str() << ' ' << OsCmdGetWords().back();
@@ -178,11 +177,14 @@ TEST_F(Install, SaysSoWhenTheDiskHasNoRoomForTheNewVersion) {
     EXPECT_EQ(ReadFile(m_home + "/Qm.exe"), old);
 }
 
-TEST_F(Install, SaysWhichLibraryTheNewVersionLacks) {
+TEST_F(Install, SaysWhatTheSystemLacksForTheNewVersion) {
     OsPatchSetPublicKey(HostPublicKey(kSecretKey));
     const std::u16string target = TextFromHost(m_home + "/Qm.exe");
-    const std::pair<std::string_view, const char*> cases[] = {{"libc.so.6", "libc.so.x: cannot open"},
-                                                              {"GLIBC_2.34", "GLIBC_2.3x' not found"}};
+    const std::pair<std::string_view, const char*> cases[] = {
+        {"libc.so.6", "too old:\n\nlibc.so.x => not found\n$"},
+        {"GLIBC_2.34", "too old:\n\n.*GLIBC_2.3x' not found"},
+        {"__libc_start_main", "too old:\n\nundefined symbol: __libc_start_maix"},
+    };
     for (const auto& [needed, message] : cases) {
         Bytes program = ReadFile("/bin/true");
         std::ranges::search(program, needed).back() = 'x';
