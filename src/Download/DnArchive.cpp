@@ -198,8 +198,9 @@ bool DnArchiveOpen() {
     constexpr uint32_t kRetryMs = 500;
     char16_t path[kPathSize];
     GetArchivePath(path);
-    // Makes a new archive readable only for its owner: it holds the account's name, and the key to the running game.
-    if (HostFile file; HostFileOpen(PathToHost(path), HostFileAccess::kSecret, file) == kHostOk)
+    // Hides the archive from other users, because it holds the account's name and the key to the running game. Players
+    // who share an installation can all write to the archive, so they can still read it.
+    if (HostFile file; HostFileOpen(PathToHost(path), HostFileAccess::kPersonal, file) == kHostOk)
         HostFileClose(file.descriptor);
     for (int attempt = 0; !s_archive && attempt < kAttempts; ++attempt) {
         if (attempt) ExeSleep(kRetryMs);

@@ -50,6 +50,13 @@ HostError OpenAny(const std::string& path, HostFileAccess access, int& descripto
     return descriptor < 0 ? HostErrorFromSystem(errno) : kHostOk;
 }
 
+// Takes the right to read a file from users who can't write to it.
+void HideFromReaders(int descriptor, mode_t rights) {
+    if (!(rights & S_IWGRP)) rights &= ~mode_t(S_IRGRP);
+    if (!(rights & S_IWOTH)) rights &= ~mode_t(S_IROTH);
+    fchmod(descriptor, rights);  // fails if the file belongs to another user, who has to do this
+}
+
 HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     struct stat status;
     if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
@@ -58,6 +65,7 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     // Fails only if another program holds the lock, because some network disks don't support locks.
     int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
+    if (access == HostFileAccess::kPersonal) HideFromReaders(descriptor, status.st_mode & 0777);
     file = {descriptor, uint64_t(status.st_size), HostFileTime(status.st_mtim)};
     return kHostOk;
 }

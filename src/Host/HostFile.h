@@ -9,10 +9,11 @@
 #include "Host/HostPath.h"
 
 enum class HostFileAccess {
-    kRead,    // shared with other readers
-    kWrite,   // exclusive; allows reading, too
-    kCreate,  // like kWrite; creates the file if it is missing
-    kSecret,  // like kCreate, but only the owner can read a new file
+    kRead,      // shared with other readers
+    kWrite,     // exclusive; allows reading, too
+    kCreate,    // like kWrite; creates the file if it is missing
+    kSecret,    // like kCreate, but only the owner can read a new file
+    kPersonal,  // like kCreate, but users who can't write to the file can't read it either, even if it isn't new
 };
 struct HostFile {
     int descriptor;

@@ -164,7 +164,7 @@ TEST_F(Start, EndsAtOnceWhenItIsToldTo) {
         EXPECT_EQ(Wait(process), 0) << signals[0];
     }
     const fs::perms rights = fs::status(m_folder / "Qm.dat").permissions();
-    EXPECT_EQ(rights, fs::perms(0600)) << "other users could read the key to the running game";
+    EXPECT_EQ(rights & fs::perms::others_all, fs::perms::none) << "other users could read the key to the running game";
 }
 
 // The archive must not get the descriptor of a closed standard output, because libraries would write into it.

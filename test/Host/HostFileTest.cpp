@@ -2,6 +2,7 @@
 #include <linux/filter.h>
 #include <linux/seccomp.h>
 #include <sys/prctl.h>
+#include <sys/stat.h>
 #include <sys/syscall.h>
 
 #include <cstddef>
@@ -81,6 +82,38 @@ TEST(HostFile, IsReplacedOnADiskThatRefusesToChangeRights) {
     EXPECT_EXIT(_exit(!refuseRights() || HostFileReplace(path, data) != kHostOk), ::testing::ExitedWithCode(0), "");
     EXPECT_EQ(Read(path), "xxx");
     std::filesystem::remove_all(folder);
+}
+
+TEST(HostFile, HidesPersonalFilesFromUsersWhoCannotWriteToThem) {
+    namespace fs = std::filesystem;
+    struct {
+        const char* players;
+        mode_t umask;
+        unsigned oldRights;  // 0: the file is new
+        unsigned expected;
+    } cases[] = {
+        {"one", 022, 0, 0600},
+        {"a group", 002, 0, 0660},
+        {"everybody", 0, 0, 0666},
+        {"one, with an old file", 022, 0644, 0600},
+        {"a group, with an old file", 022, 0664, 0660},
+    };
+    char name[] = "/tmp/file-XXXXXX";
+    const std::string folder = mkdtemp(name), path = folder + "/file";
+    for (const auto& [players, withheld, oldRights, expected] : cases) {
+        if (oldRights) {
+            std::ofstream(path) << "old";
+            fs::permissions(path, fs::perms(oldRights));
+        }
+        const mode_t before = umask(withheld);
+        HostFile file;
+        EXPECT_EQ(HostFileOpen(path, HostFileAccess::kPersonal, file), kHostOk);
+        umask(before);
+        HostFileClose(file.descriptor);
+        EXPECT_EQ(fs::status(path).permissions(), fs::perms(expected)) << players;
+        fs::remove(path);
+    }
+    fs::remove_all(folder);
 }
 
 TEST(HostFile, OpensInTheCurrentFolder) {
