@@ -204,6 +204,10 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
     if (account.isUnconfirmed) Send(Message(kAccountStatus).U32(sequence).U32(kUnconfirmed));
     if (const auto& fields = account.securityCardFields; fields.size() == 3)
         Send(Message(kMatrixCard).U32(sequence).U32(fields[0]).U32(fields[1]).U32(fields[2]));
+    if (const uint32_t refusal = Setting(u"refusal")) {
+        m_account = nullptr;
+        return SendResult(sequence, refusal);
+    }
     SendResult(sequence, 0);
     m_onlineAccount.emplace(
         m_world, account, [this](const Bytes& news) { Send(news); }, [this] { EndSession(); });

@@ -4,6 +4,7 @@
 //     motd     a file with the message of the day
 //     fault    what to do wrong: silent, mute, refuse or cut (SecureSession.h)
 //     omit     22: the server doesn't send the preferences at the login
+//     refusal  ends each login with this result, after the account was described; 8: the servers are full
 #pragma once
 
 #include "sample/servers/Common/SecureSession.h"

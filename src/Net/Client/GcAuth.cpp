@@ -175,7 +175,9 @@ void GcAuthSendSystemInfoOnce() {
     AuthSend<19>(uint32_t(kOsReportedMajor | kOsReportedMinor << 8), s_passwordLength);
 }
 
-void GcAuthSetLoggedIn() { s_session->isLoggedIn = true; }
+void GcAuthSetLoggedIn(bool isLoggedIn) {
+    if (s_session) s_session->isLoggedIn = isLoggedIn;
+}
 
 void GcAuthSendLogout() {
     if (GcLoginStatus() != 0) return;

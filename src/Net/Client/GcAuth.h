@@ -20,7 +20,7 @@ uint32_t GcAuthGetNonce();           // a number from the server, for the proof 
 bool GcAuthWantsPlainPassword();     // whether the server wants the password itself, not only the proof
 uint32_t GcAuthGetClientLanguage();  // see GcAuthSetLanguage
 void GcAuthSendSystemInfoOnce();     // describes this computer to the server, unless this connection has done so
-void GcAuthSetLoggedIn();            // call this when the server has accepted a login
+void GcAuthSetLoggedIn(bool isLoggedIn);
 
 MsgConn* GcAuthGetConn();
 template <uint16_t Id, class... Values>

@@ -70,20 +70,23 @@ void LoginTransaction::Send() {
     m_formerCharacter = GcGetAccount().character;
     m_formerCharacterId = GcGetAccount().characterId;
     GcClearAccountData();
+    GcAuthSetLoggedIn(false);
     changesLoginState = true;
 }
 
 void LoginTransaction::ApplyAndPostResult() {
     record.result = result;
     if (result == kGcCancelled) GcAuthDrop();  // otherwise, the server might still accept the login
-    if (result == 0) StoreInAccount();
+    if (result == 0) {
+        GcAuthSetLoggedIn(true);  // not before the end: servers may describe the account, and then refuse the login
+        StoreInAccount();
+    } else if (changesLoginState) {
+        // Send has cleared the current character, which may be playing. The next login and the next game server need
+        // its name and id.
+        GcGetAccount().character = m_formerCharacter;
+        GcGetAccount().characterId = m_formerCharacterId;
+    }
     GcPostEvent(GcPosted::kLogin, record);
-    if (result == 0 || !std::exchange(changesLoginState, false)) return;
-    GcNotifyLoginState();  // the player isn't logged in, even if the server had accepted the login at first
-    // Send has cleared the current character, which may be playing. The next login and the next game server need its
-    // name and id.
-    GcGetAccount().character = m_formerCharacter;
-    GcGetAccount().characterId = m_formerCharacterId;
 }
 
 void LoginTransaction::StoreInAccount() {
@@ -146,7 +149,6 @@ void OnLogin(uint32_t sequence, uint32_t region, uint32_t value, uint64_t bitsA,
     // The server sends this message in answer to GcSelectCharacter, too.
     if (auto* select = GcFindWaiting<GcSelectResult>(sequence)) select->record.id = characterId;
     GcAuthSendSystemInfoOnce();
-    GcAuthSetLoggedIn();
 }
 
 template <class Record>

@@ -72,18 +72,33 @@ TEST_F(GcAccount, TheCharacterPlaysOnWhenARepeatedLoginFails) {
     EXPECT_EQ(std::u16string(Await<GcLoginResult>(GcPosted::kLogin).character), u"Bero Lys");
 }
 
-// The servers may accept a login, and then find that they are full. The player has to be able to log in again.
-TEST_F(GcAccount, ALoginThatWasAcceptedAtFirstDoesNotCountIfItFails) {
-    constexpr uint32_t kFull = 8;
-    QmServers servers({WriteAccounts()});
-    Start(servers);
-    ASSERT_EQ(LogIn(), 0u);
-    EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 1u);
-    GcLoginStart({});
-    for (uint32_t sequence = 1; sequence < 1000; ++sequence) GcTransactionFinish(sequence, kFull);
-    GcRunTransactions();
-    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, kFull);
-    EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 0u);
+// The friends' window offers to log in again when a notice says that the player isn't logged in.
+TEST_F(GcAccount, ALoginThatFailsIsReportedOnce) {
+    constexpr uint32_t kFull = 8, kWrongPassword = 11, kLoggedOutElsewhere = 14, kNoMoreNotices = 99;
+    struct Case {
+        const char* setting;
+        const char16_t* password;
+        uint32_t result;
+    };
+    for (const auto& [setting, password, result] :
+         {Case{"Login.refusal=8", u"abc", kFull}, Case{"Login.refusal=14", u"abc", kLoggedOutElsewhere},
+          Case{"Login.fault=", u"ABC", kWrongPassword}, Case{"Login.fault=cut", u"abc", kGcConnectionLost},
+          Case{"Login.fault=", u"abc", kGcCancelled}}) {
+        SCOPED_TRACE(result);
+        QmServers servers({WriteAccounts(), setting});
+        Start(servers);
+        Await<uint32_t>(GcPosted::kLoginServerKnown);
+        GcGetAccount().character = u"Bero Lys";  // plays on while the login is repeated
+        GcLoginStart({.account = u"PlayerOne", .password = password});
+        if (result == kGcCancelled) GcCancelPending(GcRequest::kLogin);
+        EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, result);
+        GcPostEvent(GcPosted::kLoginState, kNoMoreNotices);
+        EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 0u);
+        EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), kNoMoreNotices);
+        EXPECT_FALSE(GcIsLoggedIn());
+        EXPECT_EQ(std::u16string(GcGetAccount().character), u"Bero Lys");
+        Stop();
+    }
 }
 
 TEST_F(GcAccount, OnlyAnUnconfirmedAccountGetsItsNewNameAtOnce) {
