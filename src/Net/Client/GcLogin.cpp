@@ -39,6 +39,14 @@ private:
     GcId m_formerCharacterId;
 };
 
+// Returns false if the player has deleted or renamed the character since. Servers that ask for a name would refuse it.
+bool HasTypedCharacter(const GcAccount& account) {
+    const char16_t* typed = account.typedCharacter;
+    return !*typed || std::ranges::any_of(account.characters, [typed](const GcCharacterInfo& character) {
+        return character.status != kGcCharacterDeleted && StrCmpIW(character.name, typed) == 0;
+    });
+}
+
 LoginTransaction::LoginTransaction(const GcLoginInput& input, const std::optional<GcPortalToken>& token)
     : GcRecordTransaction(GcRequest::kLogin, {}),
       m_password(GcPasswordDigest(input.account, input.password)),
@@ -52,7 +60,7 @@ LoginTransaction::LoginTransaction(const GcLoginInput& input, const std::optiona
     if (isAgain) {
         m_password = account.password;
         name = account.loginName;
-        record.typedCharacter = account.typedCharacter;
+        record.typedCharacter = HasTypedCharacter(account) ? account.typedCharacter : account.character;
     }
     StrCopyLowerW(record.account.text, name, std::size(record.account.text));
     record.character = m_namesCharacter ? input.character : account.character.text;

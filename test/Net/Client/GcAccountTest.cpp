@@ -46,6 +46,20 @@ TEST_F(GcAccount, LogsInAgainWithTheNewPassword) {
     EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
 }
 
+// Some servers ask for the name of a character, too.
+TEST_F(GcAccount, LogsInAgainWithTheNameOfACharacterThatIsStillThere) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    GcLoginStart({.account = u"PlayerOne", .password = u"abc", .typedCharacter = u"bero lys"});
+    EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, 0u);
+    for (const char16_t* name : {u"bero lys", u"Ana Lys"}) {
+        GcLoginStart({});
+        EXPECT_EQ(std::u16string(Await<GcLoginResult>(GcPosted::kLogin).typedCharacter), name);
+        GcDeleteCharacter(u"Bero Lys");
+        Await<GcDeleteResult>(GcPosted::kCharacterDeleted);
+    }
+}
+
 // As when a player in the game has lost the login server, and it still fails when the client logs in again.
 TEST_F(GcAccount, TheCharacterPlaysOnWhenARepeatedLoginFails) {
     QmServers servers({WriteAccounts()});
