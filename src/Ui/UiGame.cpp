@@ -294,8 +294,7 @@ class Game : public UiGameScreens {
     }
 
     void OnLoggedIn(const GcLoginResult login) {
-        m_intent = {};   // forgets that the previous player wanted to leave
-        m_summary = {};  // the character may have played on another computer since
+        m_intent = {};  // forgets that the previous player wanted to leave
         UiContextSetSession(login.accountId);
         GuCliReset();
         UiSetAccountName(login.account);
@@ -311,6 +310,7 @@ class Game : public UiGameScreens {
         if (MsCliReconnectRecordMatches(login.characterId)) {
             // If the player declines, the record is deleted. That only works for the current character.
             MsCliSetCharacterKey(login.characterId);
+            m_summary = {};
             if (GcCharacterInfo last; GcFindCharacter(nullptr, last))
                 m_summary = UiChSummaryRead(last).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
@@ -334,11 +334,9 @@ class Game : public UiGameScreens {
     // Travelling to maps and back.
 
     void Play(const GcCharacterInfo& character, FriendStatus status, std::optional<uint32_t> map = {}) {
-        // If the login was lost during the last game, the login server doesn't know where the character has gone since.
-        const bool isLast = character.id == MsCliGetCharacterKey() && m_summary.appearance;
         MsCliSetCharacterKey(character.id);
         MsCliSetCharacterName(character.name);
-        EnterWorld(isLast ? m_summary : UiChSummaryRead(character), status, map);
+        EnterWorld(UiChSummaryRead(character), status, map);
     }
     void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
         StartPlaying(status);

@@ -42,13 +42,6 @@ GcId OwnHallIfInside() {
     return isAtHome ? guild->key : GcId{};
 }
 
-// Whether the login server has this summary of the player's character. An earlier upload may have failed.
-bool IsStored(std::span<const uint8_t> summary) {
-    GcCharacterInfo character;
-    return GcFindCharacter(MsCliGetCharacterName(), character) &&
-           std::ranges::equal(summary, std::span(character.summary).first(character.summarySize));
-}
-
 }  // namespace
 
 bool UiWorldLoad(const MsMapLoad& load) {
@@ -102,7 +95,6 @@ void UiWorldUpdateAndSendSummary(UiChSummary& summary, uint32_t nextMap, uint32_
     for (uint32_t i = 0; i < worn.count; ++i)
         now.items.push_back({uint16_t(worn.ids[i]), uint16_t(worn.dyes[i]), uint8_t(worn.tints[i])});
 
-    const bool hasChanged = UiChSummaryUpdate(summary, now, isPlaceToReturnTo);
-    const std::vector<uint8_t> bytes = MsCliSummaryWrite(summary);
-    if (hasChanged || !IsStored(bytes)) GcUpdateCharacterData(MsCliGetCharacterName(), MsCliGetCharacterKey(), bytes);
+    if (UiChSummaryUpdate(summary, now, isPlaceToReturnTo))
+        GcUpdateCharacterData(MsCliGetCharacterName(), MsCliGetCharacterKey(), MsCliSummaryWrite(summary));
 }

@@ -10,7 +10,7 @@
 bool UiWorldLoad(const MsMapLoad& load);
 void UiWorldUnload();  // works without a map, too
 
-// Updates the character's summary, and sends it to the login server unless that has it already. `nextMap` is where the
-// character goes now, and `serverValue` comes with it. With kMapNone, the character stays where it is, and
-// `serverValue` isn't used.
+// Updates the character's summary, and sends it to the login server if it has changed. `nextMap` is where the character
+// goes now, and `serverValue` comes with it. With kMapNone, the character stays where it is, and `serverValue` isn't
+// used.
 void UiWorldUpdateAndSendSummary(UiChSummary& summary, uint32_t nextMap, uint32_t serverValue);

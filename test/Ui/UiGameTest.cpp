@@ -153,13 +153,16 @@ TEST_F(UiGame, PlayersCanLogOutDuringAJourney) {
     expectLogin();
 }
 
-// Without a login, the login server doesn't learn where the character goes. Its last summary may be from another town.
+// Even without a login. Then the login server doesn't learn where the character goes.
 TEST_F(UiGame, TheNextGameBeginsWhereTheLastOneEnded) {
-    UiPlayRequest play = {.character = {.id = {1}, .name = u"Ada"}, .status = FriendStatus::kOnline};
-    MsCliSetCharacterKey(play.character.id);
+    UiPlayRequest play = {.status = FriendStatus::kOnline};
+    GcFindOrAddCharacter(u"Ada").id = {1};
+    MsCliSetCharacterName(u"Ada");
+    MsCliSetCharacterKey({1});
     Arrive(kTown);
     FrameBroadcast(kChCliGameCanBeShown);
     FrameBroadcast(kMsGameLost, 0u);  // leads to the characters
+    ASSERT_TRUE(GcFindCharacter(u"Ada", play.character));
     CtlNotify(FrameGetChild(m_game, kPregame), kUiPregamePlay, UserWord(&play));
     EXPECT_EQ(MsCliState::Get().request.ticket.mapId, 55u);
 }

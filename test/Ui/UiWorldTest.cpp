@@ -1,7 +1,5 @@
 #include "Client/Mission/MsCliContext.h"
-#include "Client/Posted.h"
 #include "Engine/Frame/FrContent.h"
-#include "Net/Client/GcAccount.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiScreenshot.h"
@@ -87,33 +85,6 @@ TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {
     const GcTicketRequest& ticket = MsCliState::Get().request.ticket;
     EXPECT_EQ(std::pair(ticket.district, ticket.language), std::pair(3u, 5u));
     GcCancelPending(GcRequest::kTicket);
-}
-
-// Without a login, the server refuses the summary. Later it decides where the character begins the next game.
-TEST_F(InGame, ASummaryThatCouldNotBeStoredIsSentAgain) {
-    static uint32_t s_uploads;
-    s_uploads = 0;
-    const EvtHandler count = [](const EvtInfo&, const void* data) {
-        s_uploads += Posted(data).Kind() == GcPosted::kCharacterData;
-    };
-    EvtHandlerAdd(EvtType::kMessage, count);
-    Enter(kTown);
-    MsCliSetCharacterName(u"Ada");
-    GcCharacterInfo& character = GcFindOrAddCharacter(u"Ada");
-    UiChSummary summary;
-    auto send = [&] {
-        UiWorldUpdateAndSendSummary(summary, kMapNone, 0);
-        GcCancelPending(GcRequest::kCharacterData);
-        Live(kFrameMs);
-        return std::exchange(s_uploads, 0);
-    };
-    EXPECT_EQ(send(), 1u);
-    EXPECT_EQ(send(), 1u);
-    const std::vector<uint8_t> stored = MsCliSummaryWrite(summary);
-    character.summarySize = uint32_t(stored.size());
-    std::ranges::copy(stored, character.summary.begin());
-    EXPECT_EQ(send(), 0u);
-    EvtHandlerRemove(EvtType::kMessage, count);
 }
 
 TEST_F(InGame, AgentsAppearAndDisappearWithTheInterface) {

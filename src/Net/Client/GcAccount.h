@@ -12,6 +12,13 @@ struct GcFeature {
     uint16_t value;
 };
 
+// A character's summary that the login server may not have received.
+struct GcUnstoredSummary {
+    GcId character;
+    std::vector<uint8_t> stored;  // what the server has, as far as the client knows
+    std::vector<uint8_t> latest;
+};
+
 struct GcAccount {
     // From the last successful login: enough to log in again.
     GcText<64> loginName;
@@ -36,6 +43,7 @@ struct GcAccount {
     bool hasLoggedIn = false;  // true from a login until GcLogout, even if the connection is lost
     std::vector<uint8_t> preferences;
     std::vector<uint8_t> storedPreferences;  // what the server has, as far as the client knows
+    std::vector<GcUnstoredSummary> unstoredSummaries;
 };
 GcAccount& GcGetAccount();
 bool GcMayListGrow(size_t currentEntries);  // whether a list that the login server fills may grow any further
@@ -45,7 +53,9 @@ std::vector<GcFeature> GcReadFeatures(std::span<const uint8_t> bytes);  // sorte
 // still uses them while it repeats a login.
 void GcClearAccountData();
 void GcClearCurrentCharacter();
-void GcQueuePreferences();  // uploads the preferences after the requests that are under way
+// These upload data after the requests that are under way.
+void GcQueuePreferences();
+void GcQueueUnstoredSummaries();  // skips characters that have played on another computer since
 GcCharacterInfo& GcFindOrAddCharacter(const char16_t* name);
 // Removes a deleted character with this name, so that a new one can have the name.
 void GcRemoveDeletedCharacter(const char16_t* name);

@@ -15,6 +15,59 @@ constexpr auto kApplyRename = [](auto& request) {
     info.status = info.pending = 0;
 };
 
+std::vector<uint8_t> ReadSummary(const GcCharacterInfo& character) {
+    return {character.summary.begin(), character.summary.begin() + character.summarySize};
+}
+void WriteSummary(GcCharacterInfo& character, std::span<const uint8_t> summary) {
+    character.summarySize = uint32_t(summary.size());
+    std::ranges::copy(summary, character.summary.begin());
+}
+
+auto FindUnstoredSummary(const GcId& character) {
+    return std::ranges::find(GcGetAccount().unstoredSummaries, character, &GcUnstoredSummary::character);
+}
+
+// Puts a summary into the account's list of characters, and remembers it until the server has it.
+void KeepSummary(const char16_t* name, const GcId& id, std::span<const uint8_t> summary) {
+    GcCharacterInfo known;
+    const bool isListed = GcFindCharacter(name, known) && known.status != kGcCharacterDeleted;
+    if (!isListed) return;
+    auto kept = FindUnstoredSummary(id);
+    std::vector<GcUnstoredSummary>& unstored = GcGetAccount().unstoredSummaries;
+    if (kept == unstored.end()) kept = unstored.insert(kept, {.character = id, .stored = ReadSummary(known)});
+    kept->latest.assign(summary.begin(), summary.end());
+    WriteSummary(GcFindOrAddCharacter(name), summary);
+}
+
+void OnSummaryStored(const GcId& id, const GcCharacterDataResult& record) {
+    GcRemoveDeletedCharacter(record.name);
+    GcCharacterInfo& info = GcFindOrAddCharacter(record.name);
+    info.status = 0;
+    info.id = id;
+    const std::vector<uint8_t> stored(record.summary.begin(), record.summary.begin() + record.size);
+    if (const auto kept = FindUnstoredSummary(id); kept != GcGetAccount().unstoredSummaries.end()) {
+        kept->stored = stored;
+        if (kept->latest != stored) return;  // a later summary is on its way
+        GcGetAccount().unstoredSummaries.erase(kept);
+    }
+    WriteSummary(info, stored);
+}
+
+// Sends a summary after the requests that are under way.
+void QueueSummary(const char16_t* name, const GcId& id, std::span<const uint8_t> summary) {
+    GcCharacterDataResult record = {.size = uint32_t(summary.size()), .name = name};
+    EdCheck(summary.size() <= record.summary.size());
+    std::ranges::copy(summary, record.summary.begin());
+    KeepSummary(name, id, summary);
+    new GcSimpleTransaction(
+        GcRequest::kCharacterData, GcPosted::kCharacterData, record,
+        [](auto& request) {
+            AuthSend<9>(request.sequence, request.record.name,
+                        std::span<const uint8_t>(request.record.summary.data(), request.record.size));
+        },
+        [id](auto& request) { OnSummaryStored(id, request.record); });
+}
+
 void OnScreenValue(uint32_t sequence, uint32_t value) {
     if (auto* request = GcFindWaiting<GcValueResult>(sequence)) request->record.value = value;
 }
@@ -67,23 +120,17 @@ void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName) {
 }
 
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary) {
-    GcCharacterDataResult record = {.size = uint32_t(summary.size()), .name = name};
-    EdCheck(summary.size() <= record.summary.size());
-    std::ranges::copy(summary, record.summary.begin());
-    GcQueueRequest(
-        GcRequest::kCharacterData, GcPosted::kCharacterData, record,
-        [](auto& request) {
-            AuthSend<9>(request.sequence, request.record.name,
-                        std::span<const uint8_t>(request.record.summary.data(), request.record.size));
-        },
-        [id](auto& request) {
-            GcRemoveDeletedCharacter(request.record.name);
-            GcCharacterInfo& info = GcFindOrAddCharacter(request.record.name);
-            info.status = 0;
-            info.id = id;
-            info.summarySize = request.record.size;
-            info.summary = request.record.summary;
-        });
+    QueueSummary(name, id, summary);
+    GcRunTransactions();
+}
+
+void GcQueueUnstoredSummaries() {
+    const std::vector<GcCharacterInfo>& characters = GcGetAccount().characters;
+    for (const GcUnstoredSummary& kept : std::exchange(GcGetAccount().unstoredSummaries, {})) {
+        const auto character = std::ranges::find(characters, kept.character, &GcCharacterInfo::id);
+        const bool isAsBefore = character != characters.end() && ReadSummary(*character) == kept.stored;
+        if (isAsBefore) QueueSummary(character->name, kept.character, kept.latest);
+    }
 }
 
 void GcCharacterScreenQuery() {

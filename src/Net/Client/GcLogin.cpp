@@ -102,6 +102,7 @@ void LoginTransaction::StoreInAccount() {
     // When a login is repeated, the known characters keep their indices.
     if (StrCmpW(account.loginName, record.account) != 0) account.characters.clear();
     for (const GcCharacterInfo& character : characters) GcFindOrAddCharacter(character.name) = character;
+    GcQueueUnstoredSummaries();
     account.loginName = record.account;
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;

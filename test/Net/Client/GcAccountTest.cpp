@@ -240,6 +240,47 @@ TEST_F(GcAccount, KeepsBothUploadsOfTheLastMoment) {
     EXPECT_EQ(ToString(std::span(info.summary).first(info.summarySize)), "new looks");
 }
 
+// Without a login, the server refuses the summary, which says where the character begins the next game.
+TEST_F(GcAccount, KeepsASummaryThatChangesWithoutALogin) {
+    QmServers servers({WriteAccounts()});
+    Start(servers);
+    ASSERT_EQ(LogIn(), 0u);
+    GcCharacterInfo ana;
+    auto summary = [&] {
+        EXPECT_TRUE(GcFindCharacter(u"Ana Lys", ana));
+        return ToString(std::span(ana.summary).first(ana.summarySize));
+    };
+    auto change = [&](const char* latest) {
+        GcUpdateCharacterData(ana.name, ana.id, ToBytes(latest));
+        EXPECT_EQ(summary(), latest);
+    };
+    auto expectResult = [](bool isStored) {
+        EXPECT_EQ(Await<GcCharacterDataResult>(GcPosted::kCharacterData).result == 0, isStored);
+    };
+    summary();
+    change("on the way");
+    change("in the next town");
+    for (int i = 0; i < 2; ++i) {
+        expectResult(true);
+        EXPECT_EQ(summary(), "in the next town");
+    }
+
+    GcAuthDrop();
+    change("after a lost login");
+    expectResult(false);
+    GcLogout();
+    ASSERT_EQ(LogIn(), 0u);
+    EXPECT_EQ(summary(), "after a lost login");
+    expectResult(true);
+
+    GcAuthDrop();
+    change("outdated");
+    expectResult(false);
+    GcGetAccount().unstoredSummaries[0].stored = {1};  // as if the character had played on another computer since
+    ASSERT_EQ(LogIn(), 0u);
+    EXPECT_EQ(summary(), "after a lost login");
+}
+
 // Without a login, the server refuses the preferences. They are stored once the same account has logged in again.
 TEST_F(GcAccount, KeepsPreferencesThatChangeWithoutALogin) {
     QmServers servers({WriteAccounts()});
