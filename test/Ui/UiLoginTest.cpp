@@ -416,6 +416,36 @@ TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
     FrameDestroy(characters);
 }
 
+// Some servers also ask for the name of a character, and refuse names that the account no longer has.
+TEST_F(UiLogin, OffersTheNameOfACharacterUntilThatIsDeleted) {
+    constexpr int32_t kDelete = 12, kDeleteDialog = 15, kRenameDialog = 20, kSelector = 21;
+    LogIn(u"unnamed@example.com");
+    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    PrefSetString(kPrefSecurityCharacterName, u"bo wren");  // as the player typed it
+    const HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
+    FrameSetRect(FrameGetChild(characters, kSelector), {}, {1024, 256});  // no form places the selector in this test
+    const auto finish = [&](int32_t dialog, GcRenameResult* rename) {
+        FrameNotifyParent(FrameGetChild(characters, dialog), kUiChDialogDone, rename);
+        FrameDestroy(FrameGetChild(characters, dialog));
+    };
+
+    UiChSelectPlay(characters, u"Bo Wren");  // this character needs a new name first
+    GcRenameCharacter(u"Bo Wren", u"Cy Wren");
+    GcCharacterInfo character;
+    ASSERT_TRUE(WaitFor([&] { return GcFindCharacter(u"Cy Wren", character); }));
+    GcRenameResult rename = {.newName = u"Cy Wren", .oldName = u"Bo Wren"};
+    finish(kRenameDialog, &rename);
+    for (const char16_t* deleted : {u"Ana Lee", u"Cy Wren"}) {
+        EXPECT_EQ(std::u16string(PrefGetString(kPrefSecurityCharacterName)), u"Cy Wren");
+        UiChSelectChoose(characters, deleted);
+        CtlBtnActivate(FrameGetChild(characters, kDelete));
+        finish(kDeleteDialog, nullptr);
+        ASSERT_TRUE(WaitFor([&] { return FrameIsEnabled(characters); }));
+    }
+    EXPECT_EQ(std::u16string(PrefGetString(kPrefSecurityCharacterName)), u"");
+    FrameDestroy(characters);
+}
+
 TEST_F(UiLogin, FullServersEndTheLoginButNotTheGame) {
     constexpr uint32_t kFull = 8;
     constexpr int32_t kCredentials = 1, kAgain = 2, kError = 6;

@@ -253,10 +253,10 @@ private:
         GcDeleteCharacter(m_name.c_str());
     }
 
-    // The login page offers the name of a character. It mustn't offer one that the account no longer has.
+    // Keeps the login page from offering a name that the account no longer has. Some servers would refuse the login.
     static void ReplaceOfferedName(const char16_t* former, const char16_t* name) {
-        if (!StrCmpIW(PrefGetString(kPrefSecurityCharacterName), former))
-            PrefSetString(kPrefSecurityCharacterName, name);
+        const bool isOffered = StrCmpIW(PrefGetString(kPrefSecurityCharacterName), former) == 0;
+        if (isOffered) PrefSetString(kPrefSecurityCharacterName, name);
     }
 
     void OnRenamed(GcRenameResult& rename) {
