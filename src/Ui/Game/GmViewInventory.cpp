@@ -38,16 +38,19 @@ void AskAbout(uint32_t item, GmChild box, TextId question) {
     UiDialogDelayKeys(GmViewAsk(box, text, kDlgMsgHasYesNo | kDlgMsgHasIcon1));
 }
 
+// Whether the server may have taken an item from a stack. The item then has an id of its own, but needn't be in a bag.
+// Doesn't compare the keys, because the item's details may still be missing.
+bool MayBeFromStack(uint32_t item, uint32_t stack) {
+    const ItItemInfo &taken = ItCliItemGetInfo(item), &whole = ItCliItemGetInfo(stack);
+    const bool isAlike = taken.file == whole.file && taken.type == whole.type;
+    return isAlike && (whole.flags & kItemStacks || !ItCliItemIsInBag(item));
+}
+
 void OnSalvageOffered(const ItChoices& offer) {
     constexpr TextId kTextNothingToWin = 2516, kTextIsPrecious = 31618, kTextIsUnidentified = 44178;
     if (!AreThere({offer.item, s_salvage.item, s_salvage.tool}, offer.choices)) return;
-    // An item that the server takes from the latest stack may get an id of its own, and may be in no bag.
-    const ItItemInfo& latest = ItCliItemGetInfo(s_salvage.item);
-    const bool isLikeLatestStack = latest.flags & kItemStacks && ItCliItemGetInfo(offer.item).key == latest.key;
-    const bool mayBeFromStack = isLikeLatestStack || !ItCliItemIsInBag(offer.item);
     // Drops a late offer for an earlier item. The answer names no item, so the server would salvage the latest one.
-    const bool isForEarlierItem = offer.item != s_salvage.item && !mayBeFromStack;
-    if (isForEarlierItem) return;
+    if (offer.item != s_salvage.item && !MayBeFromStack(offer.item, s_salvage.item)) return;
     const uint32_t flags = ItCliItemGetInfo(offer.item).flags;
     const bool isPrecious = flags & (kItemRare | kItemUncommon), hasUpgrades = flags & kItemHasUpgrades;
     // The server has taken `offer.item` from the stack on which the player used the kit.

@@ -23,7 +23,18 @@ namespace {
 
 // The ids of the inventory and of its bags.
 constexpr uint32_t kOwner = 1, kWorn = 1, kBackpack = 2, kPouch = 3, kChest = 4, kMaterials = 5;
-enum Items : uint32_t { kBackpackItem = 100, kPouchItem, kBlade, kKit, kIron, kHilt, kSpareBag, kClaws, kTakenClaw };
+enum Items : uint32_t {
+    kBackpackItem = 100,
+    kPouchItem,
+    kBlade,
+    kKit,
+    kIron,
+    kHilt,
+    kSpareBag,
+    kClaws,
+    kTakenClaw,
+    kLooseClaw
+};
 
 class Inventory : public InGame {
 protected:
@@ -280,8 +291,11 @@ TEST_F(Inventory, SlotsAcceptDragsByWhatLiesInThem) {
 }
 
 TEST_F(Inventory, SalvageGoesOnThroughAStack) {
-    Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .recipe = 1}, 3);
-    Put({.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .recipe = 1}, 4);
+    Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .key = 1, .recipe = 1}, 3);
+    // Its details are still missing, such as its key.
+    ASSERT_TRUE(
+        world.Tell(ItemSpec{.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .recipe = 1}.Basics()));
+    Say(319, {kOwner, kTakenClaw, kBackpack, 4});
     Say(357, {kOwner, kClaws, Numbers{}});
     EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun to salvage
     EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
@@ -298,11 +312,13 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
 TEST_F(Inventory, ALateOfferToSalvageDoesntCostThePlayerAnotherItem) {
     constexpr int32_t kStack = 4, kSword = 0;
     Put({.id = kClaws, .type = 30, .recipe = 1}, 3);
-    Put({.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .key = 1, .recipe = 1}, kStack);
+    Tell({.id = kLooseClaw, .type = 30, .recipe = 1});
+    Put({.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .recipe = 1, .file = 701},
+        kStack);
     for (int32_t latest : {kStack, kSword}) {
         EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
         EXPECT_EQ(UseOn(7, kGmDragSalvageKit, latest), "122");
-        Say(357, {kOwner, kClaws, Numbers{}});
+        for (uint32_t earlier : {kClaws, kLooseClaw}) Say(357, {kOwner, earlier, Numbers{}});
         EXPECT_EQ(SentIds(), "") << latest;
     }
     Say(357, {kOwner, kBlade, Numbers{kHilt}});
