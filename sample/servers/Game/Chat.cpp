@@ -26,8 +26,8 @@ void Chat::OnEnter() { TellFriendsOfNewMap(m_world, m_player); }
 
 // The first character of a line says who gets it.
 void Chat::OnMessage(const ClientMessage& message) {
-    constexpr uint32_t kNoSuchCommand = 100253, kNoLongerLoggedIn = 484;  // the ids of texts
-    constexpr uint32_t kLogInAgain = 123;  // makes the client repeat its login, so that the next whisper can be heard
+    constexpr uint32_t kTextNoSuchCommand = 100253, kTextNobodyHeard = 100270;
+    constexpr uint32_t kLogInAgain = 123;  // makes the client repeat its login
     if (message.id != kSay || message.Text(0).empty()) return;
     const std::u16string_view line = message.Text(0), rest = line.substr(1);
     switch (line[0]) {
@@ -40,13 +40,13 @@ void Chat::OnMessage(const ClientMessage& message) {
             const size_t comma = rest.find(',');
             const auto text = comma == rest.npos ? std::u16string_view() : rest.substr(comma + 1);
             if (Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text)) return;
-            Notify(m_player, EncodeText(kNoLongerLoggedIn));
+            Notify(m_player, EncodeText(kTextNobodyHeard));
             return Send(Message(kWhisperResult).U32(kLogInAgain).U32(0).CountedText(u"").CountedText(u""));
         }
         case '/':
             for (const auto& service : m_player.services)
                 if (service->OnCommand(rest)) return;
-            return Notify(m_player, EncodeText(kNoSuchCommand));
+            return Notify(m_player, EncodeText(kTextNoSuchCommand));
         default: return Say(kNearby, line);
     }
 }

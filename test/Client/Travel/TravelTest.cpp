@@ -241,17 +241,18 @@ TEST_F(Travel, AWhisperAfterALostLoginRepeatsIt) {
 }
 
 // Other game servers send whispers back to the client, which passes them on to the login server.
-TEST_F(Travel, AWhisperThatCantBeSentRepeatsTheLogin) {
+TEST_F(Travel, AWhisperThatComesBackRepeatsALostLogin) {
     CtChatLogCreate();
     Begin();
     GoTo(kTown);
     ExpectToArriveIn(kTown);
+    CommCliReset();
+    CommCliSendText(u"\"Bero Lys,hello", 0);
+    Await<GcChatResult>(GcPosted::kChatResult);
     ASSERT_TRUE(WaitUntil([] {
         if (GcLoginStatus() == 0) GcAuthDrop();  // the guild's messages may have made the client connect again
         return GcLoginStatus() > 0;
     }));
-    CommCliReset();
-    CommCliSendText(u"hello", 0);  // no whisper: the sample's server would ask for the login itself
     constexpr uint32_t kLineForLoginServer[] = {263, 0};
     MsgChannelOpen(kGameChannel)->receives[263].handler(reinterpret_cast<const uint8_t*>(kLineForLoginServer), 0);
     EXPECT_TRUE(WaitUntil(GcAuthLoggedIn));

@@ -325,7 +325,8 @@ TEST_F(Social, WhoeverHasLostTheLoginIsToldThatNobodyHearsAWhisper) {
     listener.Listen(kChatLine, [&](const ChatLine& line) { told = line.text; });
     world->onlineAccounts.clear();
     ada.Say(u"\"Mira Thorn,Hello");
-    EXPECT_EQ(told, TextEncodeId(484));
+    constexpr TextId kTextNobodyHeard = 100270;
+    EXPECT_EQ(told, TextEncodeId(kTextNobodyHeard));
 }
 
 TEST_F(Social, ALaterLoginEndsTheFirst) {
