@@ -422,6 +422,11 @@ TEST_F(UiLogin, OffersTheNameOfACharacterUntilThatIsDeleted) {
     LogIn(u"unnamed@example.com");
     ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
     PrefSetString(kPrefSecurityCharacterName, u"bo wren");  // as the player typed it
+    ParamSetString(kParamCharacter, u"Bo Wren");
+    const auto expectOffered = [](std::u16string_view name) {
+        EXPECT_EQ(PrefGetString(kPrefSecurityCharacterName), name);
+        EXPECT_EQ(ParamGetString(kParamCharacter), name);
+    };
     const HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
     FrameSetRect(FrameGetChild(characters, kSelector), {}, {1024, 256});  // no form places the selector in this test
     const auto finish = [&](int32_t dialog, GcRenameResult* rename) {
@@ -436,13 +441,13 @@ TEST_F(UiLogin, OffersTheNameOfACharacterUntilThatIsDeleted) {
     GcRenameResult rename = {.newName = u"Cy Wren", .oldName = u"Bo Wren"};
     finish(kRenameDialog, &rename);
     for (const char16_t* deleted : {u"Ana Lee", u"Cy Wren"}) {
-        EXPECT_EQ(std::u16string(PrefGetString(kPrefSecurityCharacterName)), u"Cy Wren");
+        expectOffered(u"Cy Wren");
         UiChSelectChoose(characters, deleted);
         CtlBtnActivate(FrameGetChild(characters, kDelete));
         finish(kDeleteDialog, nullptr);
         ASSERT_TRUE(WaitFor([&] { return FrameIsEnabled(characters); }));
     }
-    EXPECT_EQ(std::u16string(PrefGetString(kPrefSecurityCharacterName)), u"");
+    expectOffered(u"");
     FrameDestroy(characters);
 }
 

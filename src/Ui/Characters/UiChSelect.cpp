@@ -6,6 +6,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlText.h"
+#include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiChOrder.h"
 #include "Ui/Characters/UiPregame.h"
@@ -255,8 +256,9 @@ private:
 
     // Keeps the login page from offering a name that the account no longer has. Some servers would refuse the login.
     static void ReplaceOfferedName(const char16_t* former, const char16_t* name) {
-        const bool isOffered = StrCmpIW(PrefGetString(kPrefSecurityCharacterName), former) == 0;
-        if (isOffered) PrefSetString(kPrefSecurityCharacterName, name);
+        const auto isFormer = [former](const char16_t* offered) { return StrCmpIW(offered, former) == 0; };
+        if (isFormer(PrefGetString(kPrefSecurityCharacterName))) PrefSetString(kPrefSecurityCharacterName, name);
+        if (isFormer(ParamGetString(kParamCharacter))) ParamSetString(kParamCharacter, name);
     }
 
     void OnRenamed(GcRenameResult& rename) {
