@@ -101,10 +101,10 @@ bool HostDesktopAddsFrames(HostWindow* window) {
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
 }
 
-// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X.
+// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X. For a minimized
+// window, it asks SDL, which takes the window out of full screen until it returns, but remembers that it was full.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
-    // SDL takes a minimized window out of full screen, and puts it back when it returns.
     const uint32_t flags = SDL_GetWindowFlags(window->sdl);
     if (!own.display || !HostDesktopAddsFrames(window) || flags & SDL_WINDOW_MINIMIZED)
         return flags & SDL_WINDOW_FULLSCREEN;

@@ -140,6 +140,28 @@ TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     HostWindowClose(window);
 }
 
+// While a window is minimized, X doesn't list it as full screen. If the program believed that, it would return in a
+// frame.
+TEST(Window, StaysInFullScreenWhileMinimized) {
+    Screen screen;
+    screen.PretendWindowManager();
+    HostWindow* window = HostWindowCreate("Test", {100, 50, 300, 200}, kHostWindowResizable);
+    ASSERT_TRUE(window);
+    HostWindowShow(window);
+    Await(Kind::kExposed);
+    HostWindowSetFullScreen(window, true, 0);
+    screen.SetState("Test", "_NET_WM_STATE_FULLSCREEN");
+    EXPECT_TRUE(HostWindowIsFullScreen(window));
+    screen.Use("search --name Test windowunmap --sync");
+    Await(Kind::kMinimized);
+    EXPECT_TRUE(HostWindowIsFullScreen(window));
+    screen.Use("search --name Test windowmap --sync");
+    Await(Kind::kRestored);
+    screen.SetState("Test", "_NET_WM_STATE_FOCUSED");  // the desktop turns full screen off
+    EXPECT_FALSE(HostWindowIsFullScreen(window));
+    HostWindowClose(window);
+}
+
 // Adds up the movements of a locked mouse until its next click.
 HostInput AwaitWay() {
     HostInput way{};
