@@ -23,11 +23,12 @@ class DnWindows : public ::testing::Test {
 protected:
     DnWindows() { OsUrlSetLanguage(0); }
 
-    // Types the keys into the window that `show` opens, and returns the result of `show`.
+    // Types the keys into the window that `show` opens, and returns the result of `show`. The pointer rests in the
+    // middle of the screen, and so on the window, for longer than it takes to give a link the focus.
     template <class Show>
     auto Answer(const std::string& keys, Show show) {
         auto hand = std::async(std::launch::async, [&] {
-            m_screen.Use("search --sync --onlyvisible --name Quellmark windowfocus --sync mousemove 0 0 sleep 0.2");
+            m_screen.Use("search --sync --onlyvisible --name Quellmark windowfocus --sync sleep 0.6");
             m_screen.Use("key " + keys);
         });
         return show();

@@ -1,6 +1,7 @@
 #include "Platform/Dialog/DnDialog.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Base/rtl/EdAssert.h"
 #include "Platform/Dialog/DnControl.h"
@@ -155,7 +156,11 @@ void DnDialog::Input(const OsInputRecord& record) {
         case OsInputKind::kMouseDown: OsWindowTimerKill(*this); return Press(*this, target);
         case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
         case OsInputKind::kCaptureLost: return Activate(*this, nullptr);
-        case OsInputKind::kMouseMove: return MovePointer(*this, FindUnder(*this, record, kDnHoverable));
+        case OsInputKind::kMouseMove:
+            // The first position may be that of a resting pointer, over which the dialog has opened. It mustn't take
+            // the focus from the answer that Enter is about to give.
+            if (!std::exchange(knowsPointer, true)) return;
+            return MovePointer(*this, FindUnder(*this, record, kDnHoverable));
         case OsInputKind::kMouseLeave: return MovePointer(*this, nullptr);
         case OsInputKind::kTimer: {
             OsWindowTimerKill(*this);

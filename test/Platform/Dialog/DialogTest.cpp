@@ -58,8 +58,7 @@ TEST_F(DialogTest, PassesOnTheFocusAndTheDefaultMark) {
 TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
     Dialog dialog;
     DnDialogAdd(dialog, {{.kind = DnKind::kButton, .place = {0, 0, 100, 30}, .id = 1},
-                         {.kind = DnKind::kButton, .place = {0, 40, 100, 70}, .id = 2},
-                         {.kind = DnKind::kLink, .place = {0, 80, 100, 90}, .id = 3}});
+                         {.kind = DnKind::kButton, .place = {0, 40, 100, 70}, .id = 2}});
     dialog.Point(OsInputKind::kMouseDown, 99, 29);
     dialog.Point(OsInputKind::kMouseUp, 100, 29);
     dialog.Point(OsInputKind::kMouseUp, 99, 29);
@@ -70,10 +69,18 @@ TEST_F(DialogTest, TakesACommandWhereTheButtonIsPressedAndReleased) {
     dialog.Point(OsInputKind::kMouseDown, 5, 45);
     dialog.Point(OsInputKind::kMouseUp, 99, 69);
     EXPECT_EQ(dialog.commands, std::vector<uint32_t>{2});
+}
 
-    // A link gets the focus as soon as the mouse rests on it.
+// The first position comes from a pointer that rested where the dialog has opened.
+TEST_F(DialogTest, GivesALinkTheFocusWhenThePointerHasMovedThere) {
+    Dialog dialog;
+    DnDialogAdd(dialog, {{.kind = DnKind::kButton, .place = {0, 0, 100, 30}, .id = 1},
+                         {.kind = DnKind::kLink, .place = {0, 80, 100, 90}, .id = 2}});
     dialog.Point(OsInputKind::kMouseMove, 5, 85);
-    while (dialog.Focused() != 3) OsWindowPumpStep(true);
+    dialog.Use(OsInputKind::kTimer, 0);
+    EXPECT_EQ(dialog.Focused(), 1u);
+    dialog.Point(OsInputKind::kMouseMove, 6, 85);
+    while (dialog.Focused() != 2) OsWindowPumpStep(true);
 }
 
 TEST_F(DialogTest, ListTakesKeysBeforeAnythingIsSelected) {
