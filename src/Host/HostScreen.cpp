@@ -72,6 +72,13 @@ std::vector<HostScreen> HostScreenList(HostWindow* window) {
 
 bool HostScreenIsOn() { return SDL_GetNumVideoDisplays() > 0; }
 
+void HostScreenKeepOn(bool isKeptOn) {
+    if (isKeptOn)
+        SDL_DisableScreenSaver();
+    else
+        SDL_EnableScreenSaver();
+}
+
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place) {
     auto covered = [&](const HostScreen& screen) {
         const HostRect& area = screen.area;

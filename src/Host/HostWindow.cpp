@@ -59,7 +59,7 @@ bool StartVideo() {
             {SDL_HINT_VIDEO_MINIMIZE_ON_FOCUS_LOSS, "0"},
             {SDL_HINT_IME_SUPPORT_EXTENDED_TEXT, "1"},  // long unfinished text arrives whole
             {SDL_HINT_QUIT_ON_LAST_WINDOW_CLOSE, "0"},
-            {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},  // an idle computer may lock and sleep while the game is open
+            {SDL_HINT_VIDEO_ALLOW_SCREENSAVER, "1"},  // see HostScreenKeepOn
             {SDL_HINT_APP_NAME, "Quellmark"},         // the name in the desktop's volume mixer
         };
         for (const auto& [name, value] : hints) SDL_SetHint(name, value);

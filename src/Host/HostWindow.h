@@ -67,6 +67,9 @@ bool HostScreenIsOn();
 // Returns the index of the screen that shows most of `place`, or 0 if none does.
 size_t HostScreenUnder(std::span<const HostScreen> screens, const HostRect& place);
 float HostScreenGetScale(HostWindow* window);  // as chosen by the user, in steps of 0.25
+// Keeps an idle computer from dimming its screen, locking or sleeping, or allows it again. Works only while there is a
+// window.
+void HostScreenKeepOn(bool isKeptOn);
 
 // The clipboard works only while there is a window.
 bool HostClipboardSetText(const char* text);

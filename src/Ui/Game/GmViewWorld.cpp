@@ -7,12 +7,14 @@
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Guild/GuCli.h"
 #include "Engine/Archive/File.h"
+#include "Engine/Event/EvtInput.h"
 #include "Engine/Graphics/GrDevice.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"
 #include "Engine/Model/Model.h"
+#include "Host/HostWindow.h"
 #include "Ui/Game/Camera/GmLabel.h"
 #include "Ui/Game/Camera/GmWalk.h"
 #include "Ui/Game/Common/GmCoreAction.h"
@@ -66,6 +68,9 @@ void Update(float seconds) {
     GmViewLoadCameraMatrices();
     if (GmViewGetSize() != Vec2{}) LogIfFrustumIsInvalid();
     AvSetCamera(s_world.camera.eye, s_world.camera.lookAt);
+    // Players who watch a cinematic or a match don't touch the keyboard, but want to see it to the end.
+    const bool isMinimized = EvtOsGetWindowSize().width == 0;
+    HostScreenKeepOn(!isMinimized && (CiCliIsRunning() || !IsPlaying()));
 }
 
 void OnPreference(const PrefChange& change) {
@@ -122,6 +127,7 @@ void End() {
     if (IsPlaying()) UiPlaySound(FileIdToName(kRevivalSound));  // whenever a player leaves a map, dead or alive
     GmWalkReset();
     GmCamReset();
+    HostScreenKeepOn(false);
     if (PostProcIsInitialized()) PostProcReleaseIntensity(kAtOnce);
     s_world = {};
 }

@@ -1,7 +1,10 @@
+#include <SDL2/SDL_video.h>
+
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Mission/MsCliContext.h"
 #include "Client/Party/PyCliEntry.h"
 #include "Engine/Frame/FrContent.h"
+#include "Host/HostWindow.h"
 #include "Ui/Game/GmViewParts.h"
 #include "View/Cinematic/CiCli.h"
 #include "test/Ui/Game/InGame.h"
@@ -123,6 +126,31 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
     }
     Press('W');
     EXPECT_EQ(SentIds(), "65 75");
+}
+
+TEST_F(View, AnIdleComputerMaySleepUnlessThePlayerIsWatching) {
+    setenv("SDL_VIDEODRIVER", "dummy", 1);
+    HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, 0);
+    const auto maySleep = [&] {
+        Live(100);
+        return SDL_IsScreenSaverEnabled() == SDL_TRUE;
+    };
+    Enter(kField);
+    EXPECT_TRUE(maySleep());
+    Say(258, {0});
+    EXPECT_FALSE(maySleep()) << "during a cinematic";
+    Event(EvtType::kWindowSize, EvtWindowSize{});
+    EXPECT_TRUE(maySleep()) << "while the window is minimized";
+    Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
+    Say(262);
+    EXPECT_TRUE(maySleep());
+
+    Arrive(kField, true);
+    ShowView();
+    EXPECT_FALSE(maySleep()) << "as an observer";
+    Leave();
+    EXPECT_TRUE(maySleep());
+    HostWindowClose(window);
 }
 
 TEST_F(View, AWindowThatOpensDuringACinematicAppearsAfterIt) {
