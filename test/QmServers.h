@@ -69,15 +69,16 @@ public:
         throw std::runtime_error("the servers fell silent before they logged: " + text);
     }
 
-    // Reads what the servers have logged, so that they never wait for a reader. Returns whether a line contained
-    // `text`.
-    bool SkipLog(const std::string& text = "\n") {
-        bool isThere = false;
+    // Returns what the servers have logged since the last call. Long tests have to call this, because the servers wait
+    // when nobody reads their log.
+    std::string ReadLog() {
+        std::string lines;
         char line[1024];
         for (pollfd pipe{fileno(m_log), POLLIN, 0}; poll(&pipe, 1, 0) > 0 && fgets(line, sizeof line, m_log);)
-            isThere |= std::string(line).find(text) != std::string::npos;
-        return isThere;
+            lines += line;
+        return lines;
     }
+    bool SkipLog(const std::string& text = "\n") { return ReadLog().find(text) != std::string::npos; }
 
     uint16_t port;
     std::string log;  // all lines that WaitFor has read

@@ -134,7 +134,7 @@ TEST_F(Evening, SurvivesRandomInput) {
 
 // The game runs on when files are missing or damaged. If it can't do without one of them, it says so and exits.
 TEST_F(Evening, SurvivesBrokenFiles) {
-    constexpr int kWalks = 5;
+    constexpr int kRounds = 5;
     constexpr std::chrono::seconds kLongest(150);
     std::vector<std::string> files;
     for (const auto& entry : fs::recursive_directory_iterator(kSample / "content"))
@@ -153,11 +153,21 @@ TEST_F(Evening, SurvivesBrokenFiles) {
         SCOPED_TRACE(std::string(fault) + " " + which + broken);
         QmServers& servers = StartServers(which + broken, fault);
         Player ada(servers, "player", "Ada Lovelock");
-        const auto end = Clock::now() + kLongest;  // limits the test: with some files broken, no map can be loaded
-        for (int walks = 0; walks < kWalks && Clock::now() < end; walks += servers.SkipLog("sends 65")) {
-            ada.Use("key ctrl+a" + Keys("quellmark") +
+        const auto end = Clock::now() + kLongest;  // without the forms, for example, nobody can log in
+        bool isInWorld = false;
+        // A round ends when the character has walked, or the game has exited.
+        for (int rounds = 0; rounds < kRounds && Clock::now() < end;) {
+            // In the world, Escape closes the chat, which would take all other keys.
+            ada.Use((isInWorld ? "key Escape" : "key ctrl+a") + Keys("quellmark") +
                     " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
-            if (!IsRunning(ada)) ada.Start();
+            const std::string log = servers.ReadLog();
+            if (log.find("lacks the map") != log.npos) break;  // without it, nobody can walk
+            if (log.find("has entered map") != log.npos) isInWorld = true;
+            if (log.find("sends 65") != log.npos) ++rounds;
+            if (IsRunning(ada)) continue;
+            ++rounds;
+            ada.Start();
+            isInWorld = false;
         }
         End(ada);
     }
