@@ -35,7 +35,8 @@ std::string ReadFile(const std::filesystem::path& path) {
 class LoginSession final : public SecureSession {
 public:
     LoginSession(World& world, Connection& connection)
-        : SecureSession(connection, kPreambleSize, LoginLayouts(), ReadFault(world.settings, u"Login")),
+        : SecureSession(connection, kPreambleSize, LoginLayouts(), world.secretKey,
+                        ReadFault(world.settings, u"Login")),
           m_world(world) {}
 
 private:

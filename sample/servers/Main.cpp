@@ -4,7 +4,8 @@
 //     QmServers sample/servers.ini Listen.port=0 Files.fault=checksum
 //
 // FileServer.h, LoginServer.h and GameServer.h explain the settings of each server. Friends.h, Scenes.h and Fight.h add
-// more. The setting Accounts.file names the file with the accounts, which Accounts.h explains.
+// more. The setting Accounts.file names the file with the accounts, which Accounts.h explains. Key.file names a secret
+// key that QmSign has made, so that publishers can try their game. By default, the servers use the sample's key.
 
 #include <cstdio>
 #include <filesystem>

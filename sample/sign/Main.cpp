@@ -11,13 +11,12 @@
 #include "Base/rtl/Product.h"
 #include "Host/HostFile.h"
 #include "Host/HostSystem.h"
-#include "Net/Msg/MsgSampleKey.h"
+#include "Net/Msg/Msg.h"
+#include "Net/Msg/MsgKey.h"
 #include "Platform/Install/OsPatch.h"
+#include "sample/servers/Common/SampleKey.h"
 
 namespace {
-
-using ServerKey = std::array<uint8_t, 64>;  // a number, little-endian
-constexpr MsgKeyParams kSampleKey = MsgSampleKey();
 
 // Returns false if the file doesn't contain exactly one key of this size.
 bool ReadKey(const std::string& path, std::span<uint8_t> key) {
@@ -33,20 +32,15 @@ bool MakeKey(const std::string& path, std::span<uint8_t> key) {
     return HostFileClose(file.descriptor) == 0 && isWritten;
 }
 
-bool ReadOrMakeKey(const std::string& path, std::span<uint8_t> key) {
-    if (HostFileGetInfo(path).kind != HostFileKind::kNone) return ReadKey(path, key);
-    if (!MakeKey(path, key)) return false;
-    std::cerr << "New secret key: " << path << '\n';
-    return true;
-}
+bool IsMissing(const std::string& path) { return HostFileGetInfo(path).kind == HostFileKind::kNone; }
 
 // Returns the public half for the Diffie-Hellman key agreement of game and servers.
 ServerKey MakePublicKey(const ServerKey& secretKey) {
-    const BigNum prime = BigNumInitBytes(kSampleKey.prime);
+    const MsgKeyParams& params = MsgServerKeyParams();
+    const BigNum number =
+        BigNumModExp(BigNumInitU32(params.generator), BigNumInitBytes(secretKey), BigNumInitBytes(params.prime));
     ServerKey key{};
-    std::ranges::copy(
-        BigNumGetBytes(BigNumModExp(BigNumInitU32(kSampleKey.generator), BigNumInitBytes(secretKey), prime)),
-        key.begin());
+    std::ranges::copy(BigNumGetBytes(number), key.begin());
     return key;
 }
 
@@ -57,15 +51,15 @@ void PrintKey(const char* name, std::span<const uint8_t> key) {
     std::printf("\n};\n");
 }
 
-// Whether the program contains the public key of the sample's servers. Each piece of the key counts, because compilers
-// may split a constant.
-bool TrustsSampleServers(std::span<const uint8_t> program) {
-    constexpr size_t kPieceSize = 8;
-    const std::string_view bytes(reinterpret_cast<const char*>(program.data()), program.size());
-    const std::string_view key(reinterpret_cast<const char*>(kSampleKey.serverPublic.data()), sizeof(ServerKey));
-    for (size_t i = 0; i < key.size(); i += kPieceSize)
-        if (bytes.find(key.substr(i, kPieceSize)) != bytes.npos) return true;
-    return false;
+bool Contains(std::span<const uint8_t> program, std::span<const uint8_t> key) {
+    return !std::ranges::search(program, key).empty();
+}
+
+// Returns what is wrong with a program for players, or an empty text.
+std::string FindMistake(std::span<const uint8_t> program, const HostSignatureKey& publicKey) {
+    if (Contains(program, kSamplePublicKey)) return "trusts the sample's servers, whose secret key is public";
+    if (!Contains(program, publicKey)) return "lacks the public half of this key, and would never accept a new version";
+    return {};
 }
 
 // Returns false if the word isn't a number from beginning to end.
@@ -87,7 +81,7 @@ int main(int count, char** words) {
     if (!printsKeys && !signsProgram) {
         std::cerr
             << "QmSign KEYFILE\n"
-               "    prints the public keys for src/Base/rtl/Product.h. Makes the secret keys if they are missing:\n"
+               "    prints the public keys for src/Base/rtl/Product.h. The first time, makes the secret keys:\n"
                "    KEYFILE signs programs, and KEYFILE.servers is for the login and game servers\n"
                "QmSign KEYFILE PROGRAM NUMBER\n"
                "    signs the program as this build, and prints the file id that the file servers announce for it\n"
@@ -101,10 +95,15 @@ int main(int count, char** words) {
     }
     const std::string keyFile = HostPathFull(words[1]), serverKeyFile = keyFile + ".servers";
     HostSignatureKey key;
-    if (!(printsKeys ? ReadOrMakeKey(keyFile, key) : ReadKey(keyFile, key))) return Fail("no key in " + keyFile);
+    ServerKey serverKey;
+    // If only one of the files is missing, it is somewhere else. A new key wouldn't fit the published games.
+    if (printsKeys && IsMissing(keyFile) && IsMissing(serverKeyFile)) {
+        if (!MakeKey(keyFile, key) || !MakeKey(serverKeyFile, serverKey)) return Fail("can't write " + keyFile);
+        std::cerr << "New secret keys: " << keyFile << " and " << serverKeyFile << '\n';
+    }
+    if (!ReadKey(keyFile, key)) return Fail("no key in " + keyFile);
     if (printsKeys) {
-        ServerKey serverKey;
-        if (!ReadOrMakeKey(serverKeyFile, serverKey)) return Fail("no key in " + serverKeyFile);
+        if (!ReadKey(serverKeyFile, serverKey)) return Fail("no key in " + serverKeyFile);
         PrintKey("kPublisherKey", HostPublicKey(key));
         PrintKey("kServerKey", MakePublicKey(serverKey));
         return 0;
@@ -113,9 +112,11 @@ int main(int count, char** words) {
     std::ifstream stream(words[2], std::ios::binary);
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
-    if (TrustsSampleServers(program))
-        return Fail(words[2] + std::string(" trusts the sample's servers, whose secret key is public.\n"
-                                           "Enter your kServerKey in src/Base/rtl/Product.h, and build Qm.exe again."));
+    const bool isForPlayers = build != kOsPatchBuildOfAnyLibrary;
+    const std::string mistake = isForPlayers ? FindMistake(program, HostPublicKey(key)) : "";
+    if (!mistake.empty())
+        return Fail(words[2] + (' ' + mistake) + ".\nEnter the keys that \"QmSign " + words[1] +
+                    "\" prints in src/Base/rtl/Product.h, and build Qm.exe again.");
     HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
     if (build != kOsPatchBuildOfAnyLibrary) std::cout << ProductFileId(build) << '\n';

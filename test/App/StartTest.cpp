@@ -6,7 +6,9 @@
 #include "Base/rtl/Log.h"
 #include "Base/rtl/Product.h"
 #include "Net/File/FcApi.h"
+#include "Net/Msg/Msg.h"
 #include "Settings/Param.h"
+#include "sample/servers/Common/SampleKey.h"
 #include "test/App/Start.h"
 
 namespace {
@@ -233,6 +235,7 @@ extern "C" void SDL_GL_SwapWindow(SDL_Window* window) {
 
 int main(int argc, char** argv) {
     if (fs::path(argv[0]).filename() == "Qm.exe") {
+        MsgSetServerKey(kSamplePublicKey);
         OsPatchSetPublicKey(getenv("QM_KEYLESS") ? HostSignatureKey() : HostPublicKey(kSecretKey));
         for (const auto& [id, variable] : {std::pair(kParamRecord, "QM_RECORD"), {kParamPlayback, "QM_PLAYBACK"}})
             if (const char* path = getenv(variable))  // the command line has no options for recordings

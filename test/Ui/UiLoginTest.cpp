@@ -13,6 +13,7 @@
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Graphics/GrPostProc.h"
 #include "Net/Client/GcTransaction.h"
+#include "Net/Msg/Msg.h"
 #include "Platform/ExeIo.h"
 #include "Settings/Param.h"
 #include "Ui/Characters/UiChSelect.h"
@@ -20,6 +21,7 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Login/UiLogin.h"
 #include "Ui/UiScreens.h"
+#include "sample/servers/Common/SampleKey.h"
 #include "test/Engine/Controls/ControlTest.h"
 #include "test/QmServers.h"
 #include "test/Settings/Preferences.h"
@@ -52,6 +54,7 @@ pending = 107
 struct Computer {
     Computer() {
         GameStateRegisterServices();
+        MsgSetServerKey(kSamplePublicKey);
         fs::create_directories(folder);
         archive = FileArchiveOpen((folder / "Qm.dat").u16string().c_str(), kFileRead | kFileWrite);
         FileArchiveSetDefault(archive);

@@ -13,15 +13,6 @@ constexpr uint8_t kClientKey = 0, kKeyReply = 1, kRefusal = 2;
 constexpr uint8_t kHeaderSize = 2;  // the type of the message, and its size with the header
 constexpr uint32_t kRefusalForTests = 33;
 
-// The private key for the public one in MsgSampleKey.h: the SHA-512 of "Quellmark stand-in server", as a little-endian
-// number. It is no secret, so these servers are not for an open network.
-constexpr uint8_t kPrivateKey[64] = {
-    0xf5, 0x66, 0x3f, 0x6f, 0x96, 0xcc, 0x74, 0xab, 0xae, 0x23, 0xf1, 0xce, 0x55, 0xff, 0x2d, 0x6c,
-    0x48, 0x7d, 0xb2, 0x69, 0xb4, 0x30, 0x74, 0x91, 0xa2, 0xbc, 0x5d, 0xb0, 0x51, 0x0b, 0x38, 0x50,
-    0xee, 0x77, 0xfa, 0x57, 0x54, 0x8a, 0xd0, 0x67, 0xcd, 0x47, 0x66, 0xc2, 0x8c, 0xbd, 0x75, 0x1f,
-    0x13, 0x0a, 0x68, 0x84, 0x93, 0x24, 0xf2, 0x4b, 0xba, 0xae, 0x07, 0xed, 0x5d, 0xb3, 0xe1, 0x2c,
-};
-
 }  // namespace
 
 void SecureSession::OnReceive(ByteCursor& data) {
@@ -58,7 +49,7 @@ void SecureSession::OnReceive(ByteCursor& data) {
 void SecureSession::AgreeOnKey(ByteCursor clientPublic) {
     const MsgKeyParams& params = MsgServerKeyParams();
     BigNum shared =
-        BigNumModExp(BigNumInitBytes(clientPublic), BigNumInitBytes(kPrivateKey), BigNumInitBytes(params.prime));
+        BigNumModExp(BigNumInitBytes(clientPublic), BigNumInitBytes(m_secretKey), BigNumInitBytes(params.prime));
     Array<uint8_t> secret = BigNumGetBytes(shared);
     MsgSecret key;
     HostRandomBytes(key.data(), key.size());

@@ -6,6 +6,7 @@
 #include "sample/servers/Common/Bytes.h"
 #include "sample/servers/Common/ClientMessage.h"
 #include "sample/servers/Common/Frame.h"
+#include "sample/servers/Common/SampleKey.h"
 
 // The faults that a server can show, so that tests see how clients deal with them.
 enum class SecureFault {
@@ -21,8 +22,13 @@ SecureFault ReadFault(HProfile settings, const char16_t* section);
 
 class SecureSession : public Session {
 public:
-    SecureSession(Connection& connection, size_t preambleSize, const ClientLayouts& layouts, SecureFault fault)
-        : m_connection(connection), m_preambleSize(preambleSize), m_layouts(layouts), m_fault(fault) {}
+    SecureSession(Connection& connection, size_t preambleSize, const ClientLayouts& layouts, const ServerKey& secretKey,
+                  SecureFault fault)
+        : m_connection(connection),
+          m_preambleSize(preambleSize),
+          m_layouts(layouts),
+          m_secretKey(secretKey),
+          m_fault(fault) {}
     void OnReceive(ByteCursor& data) final;
 
 protected:
@@ -41,6 +47,7 @@ private:
 
     size_t m_preambleSize;  // 0 once the preamble has been read
     const ClientLayouts& m_layouts;
+    const ServerKey& m_secretKey;
     SecureFault m_fault;
     std::optional<CptRc4> m_receiveCipher, m_sendCipher;
     std::vector<uint8_t> m_plain;  // decrypted bytes that aren't a whole message yet

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <chrono>
 #include <cmath>
+#include <fstream>
 #include <random>
 
 #include "Host/HostSystem.h"
@@ -16,6 +17,15 @@ std::optional<uint32_t> s_testsNow;  // the time in a test; otherwise empty
 std::mt19937 s_testsDice;
 
 }  // namespace
+
+ServerKey ReadSecretKey(const std::filesystem::path& path) {
+    if (path.empty()) return kSampleSecretKey;
+    ServerKey key;
+    std::ifstream file(path, std::ios::binary);
+    const bool isKey = file.read(reinterpret_cast<char*>(key.data()), key.size()) && file.peek() == EOF;
+    if (!isKey) throw std::runtime_error(path.string() + ": no key for servers");
+    return key;
+}
 
 void GameService::Send(const Bytes& message) const { m_player.Tell(message); }
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <any>
+#include <filesystem>
 #include <functional>
 #include <memory>
 #include <stdexcept>
@@ -12,6 +13,7 @@
 #include "sample/servers/Common/Accounts.h"
 #include "sample/servers/Common/Bytes.h"
 #include "sample/servers/Common/GameMessages.h"
+#include "sample/servers/Common/SampleKey.h"
 
 struct Place {
     float x, y;
@@ -119,9 +121,14 @@ protected:
     ~Player() = default;
 };
 
+// Reads a file that QmSign has made. Without a path, returns the sample's own key.
+ServerKey ReadSecretKey(const std::filesystem::path& path);
+
 struct World {
     explicit World(HProfile itsSettings)
-        : settings(itsSettings), accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")) {}
+        : settings(itsSettings),
+          accounts(ProfileGetString(itsSettings, u"Accounts", u"file", u"")),
+          secretKey(ReadSecretKey(ProfileGetString(itsSettings, u"Key", u"file", u""))) {}
 
     void Issue(Ticket& ticket);  // gives the ticket its value and key
     // Returns the data of type `T` that a service keeps for all players.
@@ -134,6 +141,7 @@ struct World {
 
     HProfile settings;
     Accounts accounts;
+    const ServerKey secretKey;           // of the login and game servers
     std::map<uint32_t, Ticket> tickets;  // by key
     std::vector<Player*> players;
     std::map<std::type_index, std::any> shared;

@@ -66,7 +66,8 @@ struct Credentials {
 class GameSession final : public SecureSession, public Player {
 public:
     GameSession(World& world, Connection& connection)
-        : SecureSession(connection, kPreambleSize, GameLayouts(), ReadFault(world.settings, u"Game")), m_world(world) {}
+        : SecureSession(connection, kPreambleSize, GameLayouts(), world.secretKey, ReadFault(world.settings, u"Game")),
+          m_world(world) {}
     ~GameSession() override { Leave(); }
 
     void Tell(const Bytes& message) override { Send(message); }

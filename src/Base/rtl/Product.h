@@ -15,10 +15,10 @@ constexpr uint32_t BuildNumber() { return 36692; }
 // The id of the program's file on the file servers.
 constexpr uint32_t ProductFileId(uint32_t build) { return 0x1000000 + build; }
 
-// The publisher's public keys. Replace both definitions with those that QmSign prints. The game checks the signatures
-// of new versions with kPublisherKey; without this key, it takes no new versions from the file servers. It logs in only
-// to servers that have the secret half of kServerKey; without this key, it trusts the sample's servers, whose secret
-// half is public. Tests and ./play always use the sample's servers.
+// The publisher's public keys. Replace both definitions with those that QmSign prints. Then the game accepts only new
+// versions that are signed with the secret half of kPublisherKey, and logs in only to servers that have the secret half
+// of kServerKey. Without these keys, it accepts no new version, and doesn't log in. The tests and ./play replace
+// kServerKey with the key of the sample's servers.
 constexpr std::array<uint8_t, 32> kPublisherKey = {};
 constexpr std::array<uint8_t, 64> kServerKey = {};
 

@@ -6,6 +6,7 @@
 // owner passes it every chunk of bytes that arrives. The connection then calls the handler of each complete message.
 #pragma once
 
+#include <array>
 #include <span>
 
 #include "Base/rtl/Types.h"
@@ -51,9 +52,10 @@ void MsgChannelUnregister(uint32_t channel);  // open connections keep it
 // refuse it. Returning false rejects the connection.
 using MsgConnCallback = bool (*)(UserWord user, uint32_t result);
 
-// The public half of the servers' key, which is built into the program.
+// The public half of the servers' key, which is built into the program, and the numbers that belong to it.
 struct MsgKeyParams;
 const MsgKeyParams& MsgServerKeyParams();
+void MsgSetServerKey(const std::array<uint8_t, 64>& publicKey);  // replaces kServerKey, before the first connection
 
 // Starts the handshake. The seed must be random. Returns null, and sends nothing, if there is no such channel or the
 // server key can't be used.

@@ -129,8 +129,11 @@ const uint8_t* WriteFields(MsgConn& conn, std::span<const MsgField> fields, cons
 
 MsgConn* MsgConnOpen(ExeSocket* socket, uint32_t channelId, MsgConnCallback callback, std::span<const uint8_t, 20> seed,
                      const MsgKeyParams& serverKey) {
-    // Without the server's key, passwords would travel in the clear, so there is no connection then.
-    if (serverKey.version != 1) return nullptr;
+    // Without the server's key, anybody could read the passwords, so there is no connection then.
+    if (serverKey.version != 1 || serverKey.serverPublic == std::array<uint8_t, 64>{}) {
+        LogPrintf(kLogProblem, "MsgConn: no server key");
+        return nullptr;
+    }
     std::shared_ptr<const MsgChannel> channel = MsgChannelOpen(channelId);
     if (!channel) return nullptr;
 

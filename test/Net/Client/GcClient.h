@@ -15,13 +15,16 @@
 #include "Engine/Text/Text.h"
 #include "Net/Client/GcLogin.h"
 #include "Net/Client/GcTravel.h"
+#include "Net/Msg/Msg.h"
 #include "Settings/Pref.h"
+#include "sample/servers/Common/SampleKey.h"
 #include "test/Net/File/Player.h"
 #include "test/QmServers.h"
 
 class GcClient : public ::testing::Test {
 protected:
     GcClient() {
+        MsgSetServerKey(kSamplePublicKey);
         if (s_player) return;
         PrefsInit();
         DnSetEnabled(false);

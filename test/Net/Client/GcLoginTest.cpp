@@ -122,6 +122,26 @@ TEST_F(GcLogin, ReportsEachKindOfFailure) {
     }
 }
 
+// Publishers replace the sample's key in the game and on the servers. Then neither works with the sample's.
+TEST_F(GcLogin, NeedsServersWithTheGamesKey) {
+    constexpr ServerKey kSecretKey = {1}, kPublicKey = {2};
+    const std::filesystem::path file = s_player->folder / "key";
+    std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(kSecretKey.data()), kSecretKey.size());
+    const std::string own = "Key.file=" + file.string(), sample = "Key.file=";
+    const struct {
+        const ServerKey& gameKey;
+        const std::string& serverKey;
+        bool canLogIn;
+    } cases[] = {{kPublicKey, own, true}, {kPublicKey, sample, false}, {kSamplePublicKey, own, false}};
+    for (const auto& [gameKey, serverKey, canLogIn] : cases) {
+        MsgSetServerKey(gameKey);
+        QmServers servers({WriteAccounts(), serverKey});
+        Start(servers);
+        EXPECT_EQ(LogIn() == 0, canLogIn) << int(gameKey[0]) << ' ' << serverKey;
+        Stop();
+    }
+}
+
 TEST_F(GcLogin, ReportsAGameServerThatRefusesOrFallsSilent) {
     struct Case {
         const char* setting;

@@ -97,10 +97,12 @@ TEST_F(MsgConnTest, TurnsDownAnythingButAKeyReply) {
 
 TEST_F(MsgConnTest, SendsNothingWithoutAKeyToTrust) {
     peer.packets.clear();
-    MsgKeyParams other = MsgServerKeyParams();
-    other.version = 2;
+    MsgKeyParams newer = MsgServerKeyParams(), keyless = newer;
+    newer.version = 2;
+    keyless.serverPublic = {};
     auto callback = [](UserWord, uint32_t) { return true; };
-    EXPECT_EQ(MsgConnOpen(reinterpret_cast<ExeSocket*>(this), kPeerChannel, callback, kPeerSeed, other), nullptr);
+    for (const MsgKeyParams& key : {newer, keyless})
+        EXPECT_EQ(MsgConnOpen(reinterpret_cast<ExeSocket*>(this), kPeerChannel, callback, kPeerSeed, key), nullptr);
     EXPECT_EQ(MsgConnOpen(reinterpret_cast<ExeSocket*>(this), 77, callback, kPeerSeed), nullptr);  // no such channel
     EXPECT_TRUE(peer.packets.empty());
 }

@@ -5,6 +5,7 @@
 
 #include "Net/Msg/MsgConn.h"
 #include "Platform/ExeSocket.h"
+#include "sample/servers/Common/SampleKey.h"
 
 inline std::vector<uint8_t> FromHex(const std::string& text) {
     std::vector<uint8_t> bytes;
@@ -38,6 +39,7 @@ public:
             Of(user).results.push_back(result);
             return Of(user).accepts;
         };
+        MsgSetServerKey(kSamplePublicKey);
         conn = MsgConnOpen(reinterpret_cast<ExeSocket*>(this), channel, callback, kPeerSeed);
         MsgSecret key;
         std::ranges::copy(FromHex(kPeerKey), key.begin());

@@ -7,7 +7,9 @@
 #include <sstream>
 
 #include "Base/crypt/BigNum.h"
-#include "Net/Msg/MsgSampleKey.h"
+#include "Net/Msg/Msg.h"
+#include "Net/Msg/MsgKey.h"
+#include "sample/servers/Common/SampleKey.h"
 
 namespace {
 
@@ -17,8 +19,8 @@ using Bytes = std::vector<uint8_t>;
 class Sign : public ::testing::Test {
 protected:
     Sign() {
-        char name[] = "/tmp/sign-XXXXXX";
-        m_folder = mkdtemp(name);
+        std::string name = fs::temp_directory_path() / "sign-XXXXXX";
+        m_folder = mkdtemp(name.data());
         m_key = m_folder / "key";
     }
     ~Sign() override { fs::remove_all(m_folder); }
@@ -35,51 +37,60 @@ protected:
         std::ifstream file(path, std::ios::binary);
         return {std::istreambuf_iterator<char>(file), {}};
     }
+    // Returns the key of this name from what QmSign has printed.
+    static Bytes FindKey(const std::string& printed, const char* name, size_t size) {
+        std::istringstream numbers(printed.substr(printed.find('{', printed.find(name)) + 1));
+        Bytes key;
+        for (std::string word; key.size() < size && numbers >> word;)
+            key.push_back(uint8_t(std::stoul(word, nullptr, 16)));
+        return key;
+    }
 
     fs::path m_folder, m_key;
 };
 
 TEST_F(Sign, MakesAKeyOnWhichGameAndServersAgree) {
     const std::string printed = Run(m_key);
-    std::istringstream numbers(printed.substr(printed.find('{', printed.find("kServerKey")) + 1));
-    MsgKeyParams params = MsgSampleKey();
-    for (uint8_t& byte : params.serverPublic) {
-        std::string word;
-        numbers >> word;
-        byte = uint8_t(std::stoul(word, nullptr, 16));
-    }
+    MsgKeyParams params = MsgServerKeyParams();
+    std::ranges::copy(FindKey(printed, "kServerKey", params.serverPublic.size()), params.serverPublic.begin());
     EXPECT_EQ(Run(m_key), printed) << "the second time, the keys are read";
 
     const MsgKeyExchange game = MsgKeyExchangeCompute(params, std::array<uint8_t, 20>{1, 2, 3});
-    const BigNum shared = BigNumModExp(BigNumInitBytes(game.clientPublic),
-                                       BigNumInitBytes(Read(m_folder / "key.servers")), BigNumInitBytes(params.prime));
+    const fs::path serverKey = m_folder / "key.servers";
+    const BigNum shared = BigNumModExp(BigNumInitBytes(game.clientPublic), BigNumInitBytes(Read(serverKey)),
+                                       BigNumInitBytes(params.prime));
     const Array<uint8_t> server = BigNumGetBytes(shared);
     EXPECT_TRUE(std::ranges::equal(game.secret, std::span(server).first(game.secret.size())));
+
+    fs::remove(serverKey);
+    EXPECT_EQ(Run(m_key), "failed") << "a new key wouldn't fit the servers of the published games";
+    EXPECT_FALSE(fs::exists(serverKey));
 }
 
-TEST_F(Sign, RefusesProgramsThatTrustTheSample) {
-    Run(m_key);
-    const Bytes good = Read("/bin/true");
-    Bytes trusting = good;  // contains the two halves of the sample's key in different places, as a compiler may do
-    const auto key = MsgSampleKey().serverPublic;
-    trusting.insert(trusting.end(), key.begin() + 32, key.end());
-    trusting.insert(trusting.end(), 100, 0);
-    trusting.insert(trusting.end(), key.begin(), key.begin() + 32);
+TEST_F(Sign, SignsOnlyProgramsThatPlayersCanUse) {
+    const Bytes publisherKey = FindKey(Run(m_key), "kPublisherKey", 32), keyless = Read("/bin/true");
+    Bytes good = keyless;
+    good.insert(good.end(), publisherKey.begin(), publisherKey.end());
+    Bytes trusting = good;
+    trusting.insert(trusting.end(), kSamplePublicKey.begin(), kSamplePublicKey.end());
     const struct {
         const char* what;
         const Bytes& program;
         std::string key;
-        bool isSigned;
+        const char* build;
+        const char* printed;
     } cases[] = {
-        {"good", good, m_key, true},
-        {"trusts the sample", trusting, m_key, false},
-        {"signed with the servers' key", good, m_key.string() + ".servers", false},
+        {"good", good, m_key, "5", "16777221\n"},
+        {"trusts the sample's servers", trusting, m_key, "5", "failed"},
+        {"accepts no new versions", keyless, m_key, "5", "failed"},
+        {"a library", keyless, m_key, "0", ""},
+        {"signed with the servers' key", good, m_key.string() + ".servers", "5", "failed"},
     };
     const fs::path path = m_folder / "program";
-    for (const auto& [what, program, key, isSigned] : cases) {
+    for (const auto& [what, program, key, build, printed] : cases) {
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(program.data()), program.size());
-        EXPECT_EQ(Run(key + ' ' + path.string() + " 5"), isSigned ? "16777221\n" : "failed") << what;
-        EXPECT_EQ(Read(path) != program, isSigned) << what;
+        EXPECT_EQ(Run(key + ' ' + path.string() + ' ' + build), printed) << what;
+        EXPECT_EQ(Read(path) == program, printed == std::string("failed")) << what;
     }
     EXPECT_EQ(Run(path), "failed") << "a program isn't a key";
     EXPECT_FALSE(fs::exists(m_folder / "program.servers"));
