@@ -4,6 +4,7 @@
 #include <string>
 
 #include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Product.h"
 #include "Platform/Install/InInstall.h"
 #include "Platform/OsUrl.h"
 
@@ -49,15 +50,15 @@ constexpr Row kRows[] = {
     {"Repairing data archive...", "Réparation de l'archive de données...", "Das Datenarchiv wird repariert...",
      "Riparazione dell'archivio dati...", "Reparando el archivo de datos..."},
     // kTxtUnableToConnect
-    {"Unable To Connect\n\nQuellmark is unable to connect to the Tovrenic network. Please verify that your Internet "
-     "connection is working, or try again in a few minutes.",
-     "Connexion impossible\n\nQuellmark ne parvient pas à se connecter au réseau Tovrenic. Vérifiez que votre "
+    {"Unable To Connect\n\nQuellmark is unable to connect to the " PUBLISHER " network. Please verify that your "
+     "Internet connection is working, or try again in a few minutes.",
+     "Connexion impossible\n\nQuellmark ne parvient pas à se connecter au réseau " PUBLISHER ". Vérifiez que votre "
      "connexion Internet fonctionne ou réessayez dans quelques minutes.",
-     "Keine Verbindung\n\nQuellmark kann das Tovrenic-Netzwerk nicht erreichen. Bitte prüfe, ob deine "
+     "Keine Verbindung\n\nQuellmark kann das " PUBLISHER "-Netzwerk nicht erreichen. Bitte prüfe, ob deine "
      "Internetverbindung funktioniert, oder versuche es in einigen Minuten noch einmal.",
-     "Impossibile connettersi\n\nQuellmark non riesce a connettersi alla rete Tovrenic. Verifica che la connessione "
-     "a Internet funzioni oppure riprova tra qualche minuto.",
-     "No se puede conectar\n\nQuellmark no puede conectarse a la red de Tovrenic. Comprueba que tu conexión a "
+     "Impossibile connettersi\n\nQuellmark non riesce a connettersi alla rete " PUBLISHER ". Verifica che la "
+     "connessione a Internet funzioni oppure riprova tra qualche minuto.",
+     "No se puede conectar\n\nQuellmark no puede conectarse a la red de " PUBLISHER ". Comprueba que tu conexión a "
      "Internet funciona o inténtalo de nuevo dentro de unos minutos."},
     // kTxtUnableToInstall
     {"Unable To Install\n\nThe installer could not write Quellmark to the specified directory. Please check that you "
@@ -103,11 +104,11 @@ constexpr Row kRows[] = {
     // kTxtOk
     {"OK", "OK", "OK", "OK", "Aceptar"},
     // kTxtConnecting
-    {"Connecting to Tovrenic", "Connexion à Tovrenic", "Verbindung zu Tovrenic wird hergestellt",
-     "Connessione a Tovrenic", "Conectando con Tovrenic"},
+    {"Connecting to " PUBLISHER, "Connexion à " PUBLISHER, "Verbindung zu " PUBLISHER " wird hergestellt",
+     "Connessione a " PUBLISHER, "Conectando con " PUBLISHER},
     // kTxtConnectingLong
-    {"Connecting to Tovrenic...", "Connexion à Tovrenic...", "Verbindung zu Tovrenic...", "Connessione a Tovrenic...",
-     "Conectando con Tovrenic..."},
+    {"Connecting to " PUBLISHER "...", "Connexion à " PUBLISHER "...", "Verbindung zu " PUBLISHER "...",
+     "Connessione a " PUBLISHER "...", "Conectando con " PUBLISHER "..."},
     // kTxtDownloading
     {"Downloading...", "Téléchargement...", "Wird heruntergeladen...", "Download in corso...", "Descargando..."},
     // kTxtDownloadingMegabytes
@@ -179,19 +180,19 @@ constexpr Row kRows[] = {
      "Desinstalación completada"},
 
     // kTxtCrashTexts
-    {"&Send report to Tovrenic", "&Envoyer le rapport à Tovrenic", "Bericht an Tovrenic &senden",
-     "&Invia il rapporto a Tovrenic", "&Enviar el informe a Tovrenic"},
+    {"&Send report to " PUBLISHER, "&Envoyer le rapport à " PUBLISHER, "Bericht an " PUBLISHER " &senden",
+     "&Invia il rapporto a " PUBLISHER, "&Enviar el informe a " PUBLISHER},
     {"Don't send", "Ne pas envoyer", "Nicht senden", "Non inviare", "No enviar"},
     {"A serious error has occurred that prevents the program from continuing to run; however, your help can help "
-     "prevent this error from occurring in the future by reporting the error to Tovrenic. Please press the send "
+     "prevent this error from occurring in the future by reporting the error to " PUBLISHER ". Please press the send "
      "button to report this error.",
-     "Une erreur grave empêche le programme de continuer. En la signalant à Tovrenic, vous pouvez aider à éviter "
+     "Une erreur grave empêche le programme de continuer. En la signalant à " PUBLISHER ", vous pouvez aider à éviter "
      "qu'elle ne se reproduise. Cliquez sur le bouton d'envoi pour la signaler.",
-     "Wegen eines schweren Fehlers kann das Programm nicht weiterlaufen. Wenn du ihn Tovrenic meldest, hilfst du, "
-     "ihn in Zukunft zu vermeiden. Klicke dazu auf „Bericht an Tovrenic senden“.",
-     "Si è verificato un errore grave e il programma non può continuare. Segnalandolo a Tovrenic puoi contribuire a "
-     "evitare che si ripeta. Premi il pulsante di invio per segnalarlo.",
-     "Se ha producido un error grave y el programa no puede continuar. Si informas a Tovrenic, puedes ayudar a "
+     "Wegen eines schweren Fehlers kann das Programm nicht weiterlaufen. Wenn du ihn " PUBLISHER " meldest, hilfst du, "
+     "ihn in Zukunft zu vermeiden. Klicke dazu auf „Bericht an " PUBLISHER " senden“.",
+     "Si è verificato un errore grave e il programma non può continuare. Segnalandolo a " PUBLISHER " puoi "
+     "contribuire a evitare che si ripeta. Premi il pulsante di invio per segnalarlo.",
+     "Se ha producido un error grave y el programa no puede continuar. Si informas a " PUBLISHER ", puedes ayudar a "
      "evitar que se repita. Pulsa el botón de envío para informar del error."},
     {"Your assistance in tracking this error is greatly appreciated, and your email address will not be used for any "
      "purpose other than in relation to this error report.",
@@ -211,15 +212,16 @@ constexpr Row kRows[] = {
     {"&Include email reply address", "&Joindre mon adresse e-mail pour une réponse",
      "&E-Mail-Adresse für eine Antwort mitsenden", "Includi l'indirizzo &e-mail per la risposta",
      "&Incluir mi dirección de correo para la respuesta"},
-    {"Your error log has been sent to Tovrenic. Your help is appreciated!",
-     "Votre rapport d'erreur a été envoyé à Tovrenic. Merci de votre aide !",
-     "Dein Fehlerbericht wurde an Tovrenic gesendet. Danke für deine Hilfe!",
-     "Il rapporto di errore è stato inviato a Tovrenic. Grazie per l'aiuto!",
-     "Tu informe de error se ha enviado a Tovrenic. ¡Gracias por tu ayuda!"},
-    {"An error prevented your email from being sent to Tovrenic!",
-     "Une erreur a empêché l'envoi du message à Tovrenic !",
-     "Wegen eines Fehlers konnte die E-Mail nicht an Tovrenic gesendet werden!",
-     "Un errore ha impedito l'invio del messaggio a Tovrenic!", "¡Un error ha impedido enviar el mensaje a Tovrenic!"},
+    {"Your error log has been sent to " PUBLISHER ". Your help is appreciated!",
+     "Votre rapport d'erreur a été envoyé à " PUBLISHER ". Merci de votre aide !",
+     "Dein Fehlerbericht wurde an " PUBLISHER " gesendet. Danke für deine Hilfe!",
+     "Il rapporto di errore è stato inviato a " PUBLISHER ". Grazie per l'aiuto!",
+     "Tu informe de error se ha enviado a " PUBLISHER ". ¡Gracias por tu ayuda!"},
+    {"An error prevented your email from being sent to " PUBLISHER "!",
+     "Une erreur a empêché l'envoi du message à " PUBLISHER " !",
+     "Wegen eines Fehlers konnte die E-Mail nicht an " PUBLISHER " gesendet werden!",
+     "Un errore ha impedito l'invio del messaggio a " PUBLISHER "!",
+     "¡Un error ha impedido enviar el mensaje a " PUBLISHER "!"},
     {"Cancel send:%u", "Annuler l'envoi : %u", "Senden abbrechen: %u", "Annulla invio: %u", "Cancelar el envío: %u"},
     {"Sho&w details >>", "&Afficher les détails >>", "&Details anzeigen >>", "Mostra &dettagli >>",
      "&Mostrar detalles >>"},

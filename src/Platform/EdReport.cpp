@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Product.h"
 #include "Host/HostPath.h"
 #include "Platform/EdReportText.h"
 #include "Platform/ExeThread.h"
@@ -17,7 +18,7 @@ extern "C" const char __executable_start[];  // defined by the linker
 
 namespace {
 
-constexpr char16_t kLogName[] = u"Tovrenic.log", kDumpName[] = u"Crash.dmp";  // InInstall.cpp removes the log
+constexpr char16_t kLogName[] = u"" PUBLISHER ".log", kDumpName[] = u"Crash.dmp";  // InInstall.cpp removes the log
 constexpr char kNoSourceFile[] = "EdError";  // named by reports of failures without a source line
 constexpr uint32_t kMaxThreads = 128;
 constexpr bool kWithMemory = true;  // for EdReportThread
@@ -45,15 +46,15 @@ EdDialogInput s_dialog{
     .file = {},
     .line = 0,
     .shownTexts =
-        {"&Send report to Tovrenic", "Don't send",
+        {"&Send report to " PUBLISHER, "Don't send",
          "A serious error has occurred that prevents the program from continuing to run; however, your help can "
-         "help prevent this error from occurring in the future by reporting the error to Tovrenic. Please press "
+         "help prevent this error from occurring in the future by reporting the error to " PUBLISHER ". Please press "
          "the send button to report this error.",
          "Your assistance in tracking this error is greatly appreciated, and your email address will not be used "
          "for any purpose other than in relation to this error report.",
          "&Please enter any notes you think might be helpful to solving this problem.", "&Include email reply address",
-         "Your error log has been sent to Tovrenic. Your help is appreciated!",
-         "An error prevented your email from being sent to Tovrenic!", "Cancel send:%u", "Sho&w details >>"},
+         "Your error log has been sent to " PUBLISHER ". Your help is appreciated!",
+         "An error prevented your email from being sent to " PUBLISHER "!", "Cancel send:%u", "Sho&w details >>"},
     .replyAddress = {},
     .mailServer = {},
     .mailRecipients = {}};

@@ -87,7 +87,7 @@ protected:
     }
 
     static void ExpectHealth(const Player& player, int status) {
-        EXPECT_EQ(status, 0) << player.Problems() << Read(player.m_folder / "Tovrenic.log");
+        EXPECT_EQ(status, 0) << player.Problems() << Read(player.m_folder / PUBLISHER ".log");
     }
     // Returns whether the game is still running. If the monkey has hit the game's close button, the game must have
     // ended cleanly.

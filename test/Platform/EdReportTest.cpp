@@ -10,6 +10,7 @@
 
 #include "Base/rtl/EdAssert.h"
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
 #include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
 #include "Platform/ExeThread.h"
@@ -41,7 +42,7 @@ protected:
         EXPECT_EXIT(run(), ::testing::ExitedWithCode(1), "");
         return Log();
     }
-    std::string Log() { return Read("/Tovrenic.log"); }
+    std::string Log() { return Read("/" PUBLISHER ".log"); }
     std::string Read(const char* name) {
         std::stringstream text;
         text << std::ifstream(m_folder + name).rdbuf();
@@ -89,7 +90,7 @@ TEST_F(CrashReport, SaysWhatHappened) {
         for (const char* section : {"System", "Code", "Trace", "Stack", "Error Logs"})
             EXPECT_NE(log.find(std::string("*--> ") + section), log.npos) << section;
         EXPECT_GE(Count(log, "Pc:"), 3) << log;
-        std::filesystem::remove(m_folder + "/Tovrenic.log");
+        std::filesystem::remove(m_folder + "/" PUBLISHER ".log");
     }
 }
 
@@ -164,7 +165,7 @@ TEST_F(CrashReport, TracesLeadThroughLibrariesAndPastBrokenFrames) {
     for (const auto& crash : kCases) {
         const std::string log = After(crash);
         EXPECT_TRUE(LeadsToTraced(log)) << log;
-        std::filesystem::remove(m_folder + "/Tovrenic.log");
+        std::filesystem::remove(m_folder + "/" PUBLISHER ".log");
     }
 }
 

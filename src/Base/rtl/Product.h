@@ -10,6 +10,10 @@
 constexpr const char16_t* GetProductName() { return u"Quellmark"; }  // in titles
 constexpr const char16_t* GetProductShortName() { return u"Qm"; }    // in file names
 
+// The publisher's name, in texts and in the name of the error log: without "%", "&" and "/". It is a macro because it
+// stands in the middle of literals.
+#define PUBLISHER "Tovrenic"
+
 // Raise this number for each new version. Servers and saved files refer to it.
 constexpr uint32_t BuildNumber() { return 36692; }
 // The id of the program's file on the file servers.

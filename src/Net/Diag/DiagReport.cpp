@@ -66,7 +66,7 @@ private:
 };
 
 std::string Report::Write() {
-    Add("Tovrenic diagnostic utility [%u]\n\n%s\n\n", BuildNumber(), HostSystemName().c_str());
+    Add(PUBLISHER " diagnostic utility [%u]\n\n%s\n\n", BuildNumber(), HostSystemName().c_str());
     for (uint32_t step = 0; step < kDiagSteps && !m_progress.isCancelled; ++step) {
         m_progress.step = step;
         AddHeader(kLabels[step]);

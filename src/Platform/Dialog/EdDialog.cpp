@@ -5,6 +5,7 @@
 #include <cstdlib>
 #include <cstring>
 
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
 #include "Base/rtl/Time.h"
 #include "Platform/Dialog/DnDialog.h"
@@ -157,7 +158,7 @@ private:
     // Without a mail server, the window only shows the report.
     void ShowReport() {
         AddText(kMarginY, "A serious error has ended Quellmark", kTextMedium | kTextBold);
-        AddText(4, "This report was added to \"Tovrenic.log\".", 0, kDnDim);
+        AddText(4, "This report was added to \"" PUBLISHER ".log\".", 0, kDnDim);
         AddReport(14, kDetailsHeight);
         AddOk();
         FitWindow();

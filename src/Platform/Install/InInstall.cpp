@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "Base/rtl/EdAssert.h"
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Str.h"
 #include "Host/HostText.h"
 #include "Platform/Install/InFolder.h"
@@ -12,14 +13,16 @@
 
 namespace {
 
+// Installed games are found by these names, so they stay the same if the publisher gets a new one.
 constexpr char16_t kMakerKey[] = u"Software/Tovrenic";
 constexpr char16_t kKey[] = u"Software/Tovrenic/Quellmark";
 constexpr OsRegKey kUserRecord = {HostHive::kUser, kKey};
 constexpr OsRegKey kRecords[] = {kUserRecord, {HostHive::kEverybody, kKey}};
 
-// Logs that the program may have left in its own folder. This version only writes Tovrenic.log and NetworkDiag.log.
+// Logs that the program may have left in its own folder. This version only writes the first one and
+// NetworkDiag.log.
 constexpr const char16_t* kLogFiles[] = {
-    u"Tovrenic.log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
+    u"" PUBLISHER ".log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
 };
 
 std::vector<std::string> s_texts;

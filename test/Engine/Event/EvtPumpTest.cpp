@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "Base/rtl/Handle.h"
+#include "Base/rtl/Product.h"
 #include "Base/rtl/Time.h"
 #include "Engine/Event/Evt.h"
 #include "Platform/EdReport.h"
@@ -99,7 +100,7 @@ TEST_F(EvtPrograms, LeaveOneReportWhenTheyCrash) {
     };
     EXPECT_EXIT(crash(), ::testing::ExitedWithCode(1), "");
     std::stringstream log;
-    log << std::ifstream(std::string(folder) + "/Tovrenic.log").rdbuf();
+    log << std::ifstream(std::string(folder) + "/" PUBLISHER ".log").rdbuf();
     std::filesystem::remove_all(folder);
     std::string text = log.str();
     EXPECT_EQ(text.find("*--> Crash <--*"), text.rfind("*--> Crash <--*"));

@@ -13,6 +13,7 @@
 #include <vector>
 
 #include "Base/rtl/Log.h"
+#include "Base/rtl/Product.h"
 #include "Host/HostProcess.h"
 #include "Host/HostText.h"
 #include "Platform/Install/InFolder.h"
@@ -260,7 +261,7 @@ TEST_F(Install, InstallsAndLeavesNothingBehind) {
     EXPECT_EQ(InInstallGetTerritory(), -1);
     InInstallSetTerritory(2);
     EXPECT_EQ(InInstallGetTerritory(), 2);
-    for (const char* file : {"/Qm.dat", "/Tovrenic.log", "/other.log"}) WriteFile(folder + file);
+    for (const char* file : {"/Qm.dat", "/" PUBLISHER ".log", "/other.log"}) WriteFile(folder + file);
     setenv("SDL_VIDEODRIVER", "none", 1);  // hides the message, because nobody is there to read it
     InUninstall();
     EXPECT_FALSE(InInstallGetPath(recorded, kPathSize));
