@@ -2,6 +2,7 @@
 
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <stdexcept>
 
 #include "Base/rtl/Crc.h"
@@ -113,6 +114,11 @@ FileContent::FileContent(HProfile settings) {
     Readers readers = FindReaders(ProfileGetString(settings, u"Files", u"content", u""));
     for (uint32_t i = 0; const uint32_t id = ProfileGetUInt(settings, u"Files", u"lacks", 0, i); ++i) readers.erase(id);
     auto ownList = readers.extract(kList);
+    if (const std::filesystem::path program = ProfileGetString(settings, u"Files", u"program", u""); !program.empty())
+        readers[kClient] = [program] {
+            std::ifstream file(program, std::ios::binary);
+            return std::string{std::istreambuf_iterator<char>(file), {}};
+        };
     auto client = readers.extract(kClient);
     std::string list = ownList ? std::invoke(ownList.mapped()) : MakeList(settings, readers);
 

@@ -13,7 +13,8 @@ struct FileContent {
     //     content  a folder as QmPack takes it, or an archive
     //     lacks    base ids of files to leave out
     //     list     the file id of the dependency list; by default, the server makes one
-    //     client   the file id of the game's program; by default, that of this build
+    //     program  the game's program, which clients fetch if it is newer; by default, the content's file 4102
+    //     client   the file id that is announced for the program; by default, that of this build
     // The section "Needs" lists the files that a file depends on: 13290 = 13291, 13292. The files that models and maps
     // name needn't be listed. A file 4097 in the content replaces the dependency list, whatever it contains.
     explicit FileContent(HProfile settings);

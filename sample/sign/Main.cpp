@@ -119,6 +119,6 @@ int main(int count, char** words) {
                     "\" prints in src/Base/rtl/Product.h, and build Qm.exe again.");
     HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
-    if (build != kOsPatchBuildOfAnyLibrary) std::cout << ProductFileId(build) << '\n';
+    if (isForPlayers) std::cout << ProductFileId(build) << '\n';
     return 0;
 }

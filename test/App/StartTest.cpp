@@ -112,7 +112,9 @@ TEST_F(Start, WaitsWhileContentKeepsArrivingDamaged) {
 TEST_F(Start, InstallsTheProgramThatTheServersHave) {
     if (fs::space(m_folder).available < 4'000'000'000) GTEST_SKIP() << "too little room for the game";
     const std::string program = NewProgram(BuildNumber());
-    QmServers servers({Content()});
+    const fs::path release = m_folder / "release";
+    fs::rename(m_folder / "content/4102", release);
+    QmServers servers({Content(), "Files.program=" + release.string()});
     UsePort(servers.port);
     pid_t process = Launch();
     m_screen.Use("search --sync --onlyvisible --name Quellmark");
@@ -189,7 +191,7 @@ TEST_F(Start, HasStandardStreamsHoweverItIsStarted) {
 
 // The game sends its mail to a fixed port. If another program is using this port, the test is skipped.
 TEST_F(Start, OffersToMailACrashReport) {
-    const sockaddr_in address = {AF_INET, htons(6112), {inet_addr("127.0.0.9")}, {}};
+    const sockaddr_in address = {AF_INET, htons(ProductPort()), {inet_addr("127.0.0.9")}, {}};
     const int listener = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), isOn = 1;
     setsockopt(listener, SOL_SOCKET, SO_REUSEADDR, &isOn, sizeof isOn);
     if (bind(listener, reinterpret_cast<const sockaddr*>(&address), sizeof address)) GTEST_SKIP() << "no port";

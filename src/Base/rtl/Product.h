@@ -1,6 +1,6 @@
-// The program's name and version, and everything that a publisher changes: the keys, the servers, the websites and the
-// addresses. Only the store's key is elsewhere, in Net/Client/VlmStoreKey.cpp. The domains below are reserved for
-// examples, so the game never contacts a stranger's computer.
+// The program's name and version, and everything that a publisher changes: the publisher's name and keys, the servers,
+// the websites and the addresses. Only the store's key is elsewhere, in Net/Client/VlmStoreKey.cpp. The domains below
+// are reserved for examples, so the game never contacts a stranger's computer.
 #pragma once
 
 #include <array>
