@@ -39,6 +39,7 @@ namespace fs = std::filesystem;
 }
 
 constexpr std::string_view kStream = "-stream";
+constexpr std::string_view kBackupEndings[] = {"~", ".bak", ".orig", ".rej"};
 
 uint32_t ParseNumber(const fs::path& path, const std::string& digits, uint32_t highest) {
     uint32_t number = 0;
@@ -204,7 +205,8 @@ const Compiler* FindCompiler(const fs::path& path) {
 }  // namespace
 
 std::optional<ContentFile> ContentParseName(const fs::path& path) {
-    if (path.string().ends_with('~')) return {};
+    const std::string fullName = path.filename().string();
+    if (std::ranges::any_of(kBackupEndings, [&](auto ending) { return fullName.ends_with(ending); })) return {};
     std::string name = path.stem().string();
     size_t numberEnd = name.find_first_not_of("0123456789");
     if (numberEnd == 0 || (numberEnd != name.npos && name[numberEnd] != '-')) return {};

@@ -8,8 +8,8 @@
 //     models/13290-harbour-stream2.mdl
 //
 // Some sources are compiled into several files, which get consecutive numbers from the source's number on. Files whose
-// names don't begin with a number, such as README.md, aren't packed. Neither are the backups that editors make, whose
-// names end in "~".
+// names don't begin with a number, such as README.md, aren't packed. Neither are the backups that editors and git make,
+// whose names end in "~", ".bak", ".orig" or ".rej".
 #pragma once
 
 #include <cstdint>

@@ -22,7 +22,7 @@ TEST(Content, TakesNumbersFromNames) {
         {"4097.txt", 4097, 0},       {"0123-title.ini", 123, 0}, {"7", 7, 0},
         {"7-oak-stream2.mdl", 7, 2}, {"7-stream255", 7, 255},    {"7-upstream-streamlet.mdl", 7, 0},
         {"README.md", 0, 0},         {"7b.txt", 0, 0},           {"7-stream.mdl", 7, 0},
-        {"7-oak.mdl~", 0, 0},
+        {"7-oak.mdl~", 0, 0},        {"7-oak.mdl.orig", 0, 0},
     };
     for (const auto& [name, id, stream] : cases) {
         std::optional<ContentFile> file = ContentParseName(name);
