@@ -79,7 +79,7 @@ class ConstTableBase {
 public:
     // Returns what is wrong with the text, and which line it is in. All rows have their defaults then. Empty: nothing.
     std::string Load(std::string_view text);
-    virtual std::string FindMistake(std::string_view text) const = 0;        // the same, but doesn't change the table
+    virtual std::string FindMistake(std::string_view text) const = 0;        // like Load, but doesn't change the table
     bool IsInFile(uint32_t index) const { return m_given.contains(index); }  // whether the file has this row
 
 protected:
