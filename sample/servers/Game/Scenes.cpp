@@ -143,13 +143,17 @@ private:
 
 }  // namespace
 
-bool Scenes::Play(const std::string& name) {
+std::ifstream Scenes::OpenFile(const std::string& name) const {
     const bool isPlainName = std::ranges::all_of(name, [](uint8_t c) { return std::isalnum(c) || c == '-'; });
-    if (!isPlainName) return false;  // players type the name, so it mustn't lead out of the folder
-    if (FindPlaying(name)) return true;
+    if (!isPlainName) return {};  // players type the name, so it mustn't lead out of the folder
     const std::filesystem::path folder = ProfileGetString(m_world.settings, u"Game", u"scenes", u"sample/scenes");
-    std::ifstream file(folder / (name + ".scene"));
-    if (!file) return false;
+    return std::ifstream(folder / (name + ".scene"));
+}
+
+bool Scenes::Play(const std::string& name) {
+    if (FindPlaying(name)) return true;
+    std::ifstream file = OpenFile(name);
+    if (!file.is_open()) return false;
     Running& scene = m_running.emplace_back(Running{.name = name, .origin = m_player.place});
     for (std::string line; std::getline(file, line);) scene.lines.push_back(line);
     RunUntilNextWait(scene);
@@ -174,6 +178,12 @@ void Scenes::RunUntilNextWait(Running& scene) {
 void Scenes::RunLine(Running& scene, const std::string& line) {
     Words words(line, m_world, m_player, scene.origin);
     if (!words.HasMore()) return;
+    // Reads the name of a scene. A wrong one is a mistake in this line, even if the scene would only begin later.
+    const auto takeScene = [&] {
+        const std::string name = words.Word();
+        if (!OpenFile(name).is_open()) throw std::runtime_error("there is no scene " + name);
+        return name;
+    };
     const std::string verb = words.Word();
     if (verb == "send") {
         Send(words.Message());
@@ -190,11 +200,11 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
     } else if (verb == "wait") {
         scene.waitMs += int32_t(words.Number() * 1000);
     } else if (verb == "play" || verb == "greet") {
-        const std::string name = words.Word();
+        const std::string name = takeScene();
         const Character& character = m_player.character;
         if (verb == "greet" && (character.level > 1 || character.experienceInLevel)) return;
         if (words.HasMore() && character.level < words.Whole()) return;
-        if (!Play(name)) throw std::runtime_error("there is no such scene");
+        Play(name);
     } else if (verb == "command") {
         const std::u16string command = Wide(words.Rest());
         const bool isKnown =
@@ -204,7 +214,7 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         scene.next = 0;
         ++scene.waitMs;  // until the next tick: a scene that never waits would go on forever
     } else if (verb == "end") {
-        Running* other = FindPlaying(words.Word());
+        Running* other = FindPlaying(takeScene());
         if (!other) return;
         other->isEnded = true;
         other->next = other->lines.size();
@@ -232,10 +242,10 @@ void Scenes::RunLine(Running& scene, const std::string& line) {
         m_player.HangUp();
     } else if (verb == "on") {
         const std::pair<uint32_t, uint32_t> request{words.Whole(), words.Whole()};
-        m_scenesByRequest[request] = words.Word();
+        m_scenesByRequest[request] = takeScene();
     } else if (verb == "near") {
         const Area area = {words.Position(), float(words.Number())};
-        m_areas[words.Word()] = area;
+        m_areas[takeScene()] = area;
     } else {
         throw std::runtime_error("there is no line " + verb);
     }

@@ -43,6 +43,7 @@
 //                                       in it end with a zero
 #pragma once
 
+#include <fstream>
 #include <list>
 
 #include "sample/servers/Common/World.h"
@@ -83,7 +84,8 @@ private:
     using ClosedProps = std::map<uint32_t, Barrier>;  // props that nobody can walk over
 
     void PlayAll(const char16_t* setting);
-    Running* FindPlaying(const std::string& name);  // null: the scene isn't playing
+    std::ifstream OpenFile(const std::string& name) const;  // not open: there is no such scene
+    Running* FindPlaying(const std::string& name);          // null: the scene isn't playing
     void RunUntilNextWait(Running& scene);
     void MeetOrFollowAgent();  // begins the scene of m_meeting, or follows an agent who has walked on
     void MakeListenIfSpokenTo(uint32_t listener);  // otherwise, lets the agent go on

@@ -84,9 +84,12 @@ TEST_F(Scene, PlaysOtherScenesForNewcomersAndByLevel) {
 }
 
 TEST_F(Scene, EndsAtAMistakeAndStaysInItsFolder) {
-    Write("bad", "send 1 u9:3\nsend 2\n");
-    EXPECT_TRUE(scenes.Play("bad"));
-    Expect({});
+    for (const char* mistake : {"send 1 u9:3", "play nowhere", "on 61 100 nowhere", "end nowhere"}) {
+        Write("bad", (std::string(mistake) + "\nsend 2\n").c_str());
+        EXPECT_TRUE(scenes.Play("bad"));
+        Expect({});
+        scenes.OnTick(100);
+    }
     EXPECT_FALSE(scenes.Play("../" + folder.filename().string() + "/bad"));
 }
 
