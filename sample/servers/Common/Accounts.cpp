@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <filesystem>
 #include <stdexcept>
 
 #include "Base/crypt/Cpt.h"
@@ -183,7 +184,8 @@ Accounts::Accounts(const std::u16string& path) : m_path(path) {
     if (path.empty()) return;
     CheckQuotes(path);
     HProfile profile = ProfileCreate();
-    if (!ProfileAddFile(profile, path.c_str())) throw std::runtime_error("the accounts can't be read");
+    if (!ProfileAddFile(profile, path.c_str()))
+        throw std::runtime_error(std::filesystem::path(path).string() + ": can't be read");
     HProfSectionEnum sections = ProfileSectionEnumCreate(profile);
     while (const char16_t* section = ProfileSectionEnumNext(sections))
         if (std::u16string_view(section).starts_with(kAccountPrefix))
