@@ -78,6 +78,7 @@ public:
             lines += line;
         return lines;
     }
+    // Skips the lines that ReadLog would return. Returns whether one of them contained `text`.
     bool SkipLog(const std::string& text = "\n") { return ReadLog().find(text) != std::string::npos; }
 
     uint16_t port;
