@@ -17,6 +17,7 @@
 //     looks = 0x1234
 //     level = 20                         ; the current level
 //     pending = 107                      ; the character has to be renamed first
+//     ranks = 0, 4                       ; of attributes 0, 1 and so on, as the skill table numbers them
 //
 // The servers write back what players change. Without a file, these changes are lost when the servers end.
 #pragma once
