@@ -218,6 +218,13 @@ const Item* Bags::Find(uint32_t item) const {
     return spot ? &At(*spot) : nullptr;
 }
 
+uint32_t Bags::HealthOfHeldItems() const {
+    uint32_t health = 0;
+    for (uint32_t hand : {kMainHand, kOffHand})
+        if (const Item& held = At({kWorn, hand})) health += held.Find(kLineHealth).argument;
+    return health;
+}
+
 uint32_t Bags::FreeSlots() const {
     uint32_t free = 0;
     for (const auto& [bag, slots] : m_belongings->bags)

@@ -17,6 +17,7 @@ public:
 
     const Item* Find(uint32_t item) const;
     const Item* Wielded() const { return At({kWorn, kMainHand}) ? &At({kWorn, kMainHand}) : nullptr; }
+    uint32_t HealthOfHeldItems() const;               // what they add to the player's health
     uint32_t FreeSlots() const;                       // in the carried bags
     void Give(const Item& item);                      // only call it if there is room
     using Quantities = std::map<uint32_t, uint32_t>;  // by item

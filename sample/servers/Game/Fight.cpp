@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "Base/rtl/Assign.h"
 #include "Base/rtl/Log.h"
@@ -16,10 +17,12 @@
 
 struct Fight::Breed {
     const char16_t* key;
-    uint32_t npc, model, name, level, experience;  // `name`: the id of a text
-    float health, damage, speed, aggroRadius;      // `aggroRadius`: how near players may come before it attacks
+    uint32_t npc, model, percent, name, level, experience;  // `percent`: its size; `name`: the id of a text
+    float health, damage, speed, aggroRadius;  // `aggroRadius`: how near players may come before it attacks
     std::string_view loot;
     uint32_t lootCount;
+    uint32_t skill = 0;   // hurts all opponents who are near when the cast ends; 0: none
+    uint32_t advice = 0;  // the id of a text for players who have fallen to it; 0: none
 };
 
 namespace {
@@ -40,15 +43,20 @@ constexpr int32_t kSpawnAfterRemovalMs = 3000;      // from the removal of a foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
 constexpr int32_t kBlowMs = 500;                    // until a blow lands
 constexpr int32_t kLookMs = 400, kPlayersLookMs = 200;  // how often a foe, or a player, looks where the target is now
+constexpr uint32_t kBlowsBeforeSkill = 4;               // how often a foe strikes before it uses its skill
 constexpr float kRoamingSpeed = 80;
 // How far a foe roams until the player looks again.
 constexpr float kRoamedPerLook = kRoamingSpeed * kPlayersLookMs / 1000;
 constexpr int32_t kStepAsideMs = 500;  // the time for a step aside
 
+constexpr uint32_t kBreakingWave = 201;  // a skill that players can't have
+
 constexpr Fight::Breed kBreeds[] = {
-    // key, npc, model, name, level, experience; health, damage, speed, aggroRadius; loot, lootCount
-    {u"wolves", 50, 1352001, 100011, 3, 100, 120, 8, 260, 350, "claw", 1},
-    {u"beetles", 51, 1352002, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
+    // key, npc, model, percent, name, level, experience; health, damage, speed, aggroRadius; loot, lootCount;
+    // skill, advice
+    {u"wolves", 50, 1352001, 100, 100011, 3, 100, 120, 8, 260, 350, "claw", 1},
+    {u"beetles", 51, 1352002, 100, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
+    {u"saltback", 49, 1352003, 220, 100217, 22, 800, 850, 17, 240, 0, "shell", 1, kBreakingWave, 100218},
 };
 
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
@@ -92,18 +100,17 @@ Place Fight::PlaceOf(const Fighter& fighter) const { return m_player.Get<Moving>
 
 void Fight::OnEnter() {
     if (m_player.HasAgent()) {
-        // The first tick adds the health that the weapon gives.
+        // The first tick adds the health that weapon and shield give.
         const auto health = float(PlayersHealth(m_player.character.level));
         m_own = {.agent = m_player.number, .maxHealth = health, .health = health};
         m_energy = kPlayersEnergy;
     }
     if (OthersInMap().empty()) Foes() = ReadFoes();  // the first player in a map finds all foes alive and at home
     for (const Breed& breed : kBreeds) {
-        constexpr uint32_t kFullSize = 100 << 24, kLeavesCorpse = 0x8, kProfession = 1;
+        constexpr uint32_t kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
-        Bytes npc =
-            Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(kFullSize).U32(0).U32(kLeavesCorpse);
-        Send(npc.U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
+        Bytes npc = Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(breed.percent << 24).U32(0);
+        Send(npc.U32(kLeavesCorpse).U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes()) {
         const bool isCorpseThere = foe.restMs >= kSpawnAfterRemovalMs;
@@ -160,7 +167,8 @@ void Fight::OnTick(uint32_t ms) {
 // Lets time pass for a fighter: effects run out, and health falls or rises. The clients compute the health by
 // themselves, from the rate.
 void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
-    constexpr float kRecovery = 6;  // health per second
+    constexpr float kPlayersRecovery = 6;       // health per second
+    constexpr float kFoesRecoverySeconds = 20;  // from 0 to full health
     for (auto& [skill, effect] : fighter.effects) {
         if (!CountDownEnds(effect.leftMs, ms)) continue;
         effect.strength = 0;
@@ -171,7 +179,8 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
     if (fighter.health <= 0) return Die(fighter);
     const float loss = fighter.effects[kDeepCut].strength + fighter.effects[kBitterDraught].strength;
     const bool recovers = isAtPeace && fighter.health < fighter.maxHealth;
-    const float rate = loss > 0 ? -loss : recovers ? kRecovery : 0;
+    const float recovery = &fighter == &m_own ? kPlayersRecovery : fighter.maxHealth / kFoesRecoverySeconds;
+    const float rate = loss > 0 ? -loss : recovers ? recovery : 0;
     if (!Assign(fighter.healthRate, rate)) return;
     TellAmount(kHealthRate, fighter, 0, rate / fighter.maxHealth);
     // Corrects the clients, which compute the health by themselves and may be a little off.
@@ -179,10 +188,10 @@ void Fight::Age(Fighter& fighter, uint32_t ms, bool isAtPeace) {
 }
 
 void Fight::Hurt(Fighter& victim, const Fighter& source, float damage, uint32_t skill) {
-    victim.lastAttacker = source.agent;
-    if (&victim != &m_own) {
-        if (!victim.target) victim.restMs = 0;  // a foe that was only roaming strikes back at once
-        victim.target = source.agent;
+    if (Foe* foe = LivingFoe(victim.agent)) {
+        if (!foe->target) foe->restMs = 0;  // a foe that was only roaming strikes back at once
+        foe->target = source.agent;
+        foe->attackers.insert(m_player.character.Id());
     }
     if (damage <= 0) return;
     if (skill) Tell(kCausedBySkill, victim, 0, skill);
@@ -221,7 +230,7 @@ void Fight::Die(Fighter& fighter) {
         for (const Player* player : PlayersInMap()) player->Get<Moving>().Halt(fighter.agent);
         SendToMap(IsInNobodysWay(fighter.agent));
         // The client drops the item as the foe falls, so the client has to know the item before it learns of the death.
-        RewardKillerOf(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
+        RewardOpponentsOf(*std::ranges::find(Foes(), fighter.agent, &Foe::agent));
     }
     // Corrects the clients, which compute the health and its rate by themselves and may be a little off.
     for (uint32_t meter : {kHealthRate, kHealth}) TellAmount(meter, fighter, 0, 0);
@@ -267,17 +276,35 @@ void Fight::Spawn(Foe& foe) {
     const auto foes = uint32_t(Foes().size());
     foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
+    foe.skillInUse = nullptr;
     for (const Player* player : PlayersInMap()) player->Get<Fight>().ShowFoeToPlayer(foe);
 }
 
-void Fight::RewardKillerOf(const Foe& foe) const {
-    for (const Player* player : PlayersInMap()) {
-        if (player->number != foe.lastAttacker) continue;
-        LogPrintfW(kLogNotice, u"game: %s has felled agent %u", player->character.name.c_str(), foe.agent);
-        for (const Player* member : player->Get<Party>().MembersInMap())
-            member->Get<Skills>().GainExperience(foe.breed->experience);
-        player->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), PlaceOf(foe), foe.lastAttacker,
-                                   foe.agent);
+// Returns the players in the map who have hurt the foe, and the members of their parties.
+std::vector<Player*> Fight::OpponentsOf(const Foe& foe) const {
+    std::vector<Player*> players = PlayersInMap();
+    std::erase_if(players, [&](const Player* player) {
+        return std::ranges::none_of(player->Get<Party>().MembersInMap(), [&](const Player* member) {
+            return foe.attackers.contains(member->character.Id());
+        });
+    });
+    return players;
+}
+
+// Gives all opponents the experience, and an item for each. It lies beside the corpse, where its new owner sees it
+// best: neither under the corpse nor behind the owner's back.
+void Fight::RewardOpponentsOf(const Foe& foe) const {
+    constexpr float kFullSizeRadius = 35;  // of a corpse of 100 percent
+    constexpr float kToTheSide = std::numbers::pi_v<float> / 4;
+    const float radius = kFullSizeRadius * float(foe.breed->percent) / 100;
+    const Place corpse = PlaceOf(foe);
+    for (const Player* opponent : OpponentsOf(foe)) {
+        LogPrintfW(kLogNotice, u"game: %s has felled agent %u", opponent->character.name.c_str(), foe.agent);
+        opponent->Get<Skills>().GainExperience(foe.breed->experience);
+        const float angle = kToTheSide + std::atan2(opponent->place.y - corpse.y, opponent->place.x - corpse.x);
+        const Place beside = {corpse.x + radius * std::cos(angle), corpse.y + radius * std::sin(angle), corpse.plane};
+        opponent->Get<Ground>().Drop(Item::Make(foe.breed->loot, foe.breed->lootCount), beside, opponent->number,
+                                     foe.agent);
     }
 }
 
@@ -318,12 +345,18 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
         if (!foe.restMs) Spawn(foe);
         return;
     }
+    if (foe.health == foe.maxHealth) foe.attackers.clear();
+    if (foe.skillInUse) {
+        if (CountDownEnds(foe.blowMs, ms)) FinishFoesSkill(foe);
+        return;
+    }
     const Player* prey = ChoosePrey(foe);
     if (CountDownEnds(foe.blowMs, ms) && prey) prey->Get<Fight>().SufferBite(foe);
     if (foe.restMs) return;
 
     const float pace = 1 - foe.effects[kLullaby].strength / 100;
     if (!prey) {
+        foe.blows = 0;
         walkTowards({Around(foe.home.x, kRoamingRange), Around(foe.home.y, kRoamingRange), 0}, kRoamingSpeed, 0);
         foe.restMs = int32_t(Around(7000, 3000));
     } else if (Distance(PlaceOf(foe), prey->place) > kBlowReach) {
@@ -331,6 +364,8 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
         foe.restMs = kLookMs;
     } else {
         for (const Player* viewer : viewers) viewer->Get<Moving>().Halt(foe.agent);
+        if (foe.breed->skill && foe.blows == kBlowsBeforeSkill) return BeginFoesSkill(foe, foe.breed->skill);
+        ++foe.blows;
         Tell(kAttacks, foe, prey->number);
         foe.blowMs = kBlowMs;
         foe.restMs = int32_t(kBiteMs / pace);
@@ -341,7 +376,12 @@ void Fight::SufferBite(const Foe& foe) {
     Tell(kHits, foe);
     const bool isBlocked = float(MakeRandom() % 100) < m_own.effects[kHoldTheLine].strength;
     if (isBlocked) return Tell(kBlocks, m_own, foe.agent);
-    Hurt(m_own, foe, std::round(Around(foe.breed->damage, 2)) - m_own.effects[kLanternWard].strength);
+    Suffer(foe, std::round(Around(foe.breed->damage, 2)));
+}
+
+void Fight::Suffer(const Foe& foe, float damage, uint32_t skill) {
+    Hurt(m_own, foe, damage - m_own.effects[kLanternWard].strength, skill);
+    if (HasFallen() && foe.breed->advice) Notify(m_player, EncodeText(foe.breed->advice));
 }
 
 void Fight::AdvancePlayer(uint32_t ms) {
@@ -457,10 +497,9 @@ void Fight::Revive(Place place) {
     TellAmount(kEnergyRate, m_own, 0, kEnergyPerSecond / kPlayersEnergy);
 }
 
-// Adjusts the maximum health to the player's level and weapon. Nobody dies of putting a weapon away.
+// Adjusts the maximum health to the player's level, weapon and shield. Nobody dies of putting them away.
 void Fight::UpdateMaxHealth() {
-    const Item* weapon = m_player.Get<Bags>().Wielded();
-    const uint32_t health = PlayersHealth(m_player.character.level) + (weapon ? weapon->Find(kLineHealth).argument : 0);
+    const uint32_t health = PlayersHealth(m_player.character.level) + m_player.Get<Bags>().HealthOfHeldItems();
     const float change = float(health) - m_own.maxHealth;
     if (!change || m_own.health + change <= 0) return;
     m_own.health += change;

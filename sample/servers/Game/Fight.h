@@ -1,9 +1,13 @@
-// A small fight, which shows blows, spells and their numbers. All players in a map fight the same foes, and the last to
-// strike a foe gets what it drops. A map's section in the settings says where the foes live:
+// A small fight, which shows blows, spells and their numbers. All players in a map fight the same foes. When a foe
+// falls, it drops something for everybody who has hurt it, and for the members of their parties. A map's section in the
+// settings says where the foes live:
 //     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack players who come near
 //     beetles = 300, 4350             ; they only defend themselves
+//     saltback = -900, 4800           ; likewise, but it is far stronger, and has a skill that players have to dodge
 // After a scene that pretends the player is hurt, "/health" shows everybody the player's real health again.
 #pragma once
+
+#include <set>
 
 #include "sample/servers/Common/World.h"
 
@@ -46,7 +50,7 @@ private:
     struct Fighter {
         uint32_t agent = 0;
         float maxHealth = 0, health = 0, healthRate = 0;
-        uint32_t target = 0, lastAttacker = 0;    // whom it fights, and who has hurt it last
+        uint32_t target = 0;                      // whom it fights
         int32_t blowMs = 0;                       // until its blow lands, or its skill takes effect
         int32_t restMs = 0;                       // until it can act again, or comes back to life
         std::map<uint32_t, Effect> effects = {};  // by skill
@@ -54,6 +58,9 @@ private:
     struct Foe : Fighter {
         const Breed* breed = nullptr;
         Place home = {};
+        uint32_t blows = 0;                       // since its last skill
+        const SkillRecord* skillInUse = nullptr;  // `blowMs` is the time until the skill takes effect; null: a blow
+        std::set<Id128> attackers = {};           // the characters who have hurt it since it was last unhurt
     };
     using FoesOfMaps = std::map<uint32_t, std::vector<Foe>>;
     struct Use {
@@ -82,10 +89,14 @@ private:
     std::vector<Foe> ReadFoes() const;
     void ShowFoeToPlayer(const Foe& foe) const;
     void Spawn(Foe& foe);
-    void RewardKillerOf(const Foe& foe) const;
+    std::vector<Player*> OpponentsOf(const Foe& foe) const;
+    void RewardOpponentsOf(const Foe& foe) const;
     Player* ChoosePrey(Foe& foe) const;
     void AdvanceFoe(Foe& foe, uint32_t ms);
+    void BeginFoesSkill(Foe& foe, uint32_t skill) const;
+    void FinishFoesSkill(Foe& foe) const;
     void SufferBite(const Foe& foe);
+    void Suffer(const Foe& foe, float damage, uint32_t skill = 0);
 
     // The player's blows and health.
     void AdvancePlayer(uint32_t ms);

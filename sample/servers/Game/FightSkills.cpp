@@ -1,5 +1,5 @@
-// The part of Fight.h that uses the player's skills. Their effects are computed from the table from which the client
-// describes skills, so the numbers match.
+// The part of Fight.h that uses skills: the player's, and those of foes. Their effects are computed from the table from
+// which the client describes skills, so the numbers match.
 #include <algorithm>
 
 #include "Const/ConstSkill.h"
@@ -185,4 +185,25 @@ void Fight::HealPlayer(uint32_t healer) {
     const SkillRecord& mend = ConstSkillGet(kMend);
     Tell(kEffect, m_own, healer, mend.effects[kOnTarget]);
     Heal(m_own, healer, ValueAt(0, mend.scaleA), kMend);
+}
+
+// The opponents have until the end of the cast to get out of its reach.
+void Fight::BeginFoesSkill(Foe& foe, uint32_t id) const {
+    const SkillRecord& skill = ConstSkillGet(id);
+    Tell(kCasts, foe, foe.agent, id);
+    foe.skillInUse = &skill;
+    foe.blowMs = int32_t(skill.activationSeconds * 1000);
+    foe.restMs = foe.blowMs + int32_t(skill.aftercastSeconds * 1000);
+}
+
+void Fight::FinishFoesSkill(Foe& foe) const {
+    const SkillRecord& skill = *std::exchange(foe.skillInUse, nullptr);
+    foe.blows = 0;
+    Tell(kCastEnds, foe);
+    Tell(kEffect, foe, foe.agent, skill.effects[kOnTarget]);
+    for (const Player* opponent : OpponentsOf(foe)) {
+        Fight& fight = opponent->Get<Fight>();
+        const bool isReached = Distance(opponent->place, PlaceOf(foe)) < SplashRadiusOf(skill);
+        if (isReached && fight.m_own.health > 0) fight.Suffer(foe, ValueAt(0, skill.scaleA), skill.id);
+    }
 }

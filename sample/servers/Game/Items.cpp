@@ -62,6 +62,7 @@ const std::vector<ItemKind>& ItemKinds() {
          {Line(587, 5), Line(kLineDamage, 22, 11)}},
         {"wand", 98726, kTypeWand, 35, kUnidentified, {Line(587, 8), Line(kLineDamage, 22, 11)}},
         {"shield", 98727, kTypeShield, 30, kIdentified, {Line(kLineRequires, 21, 4), Line(635, 12), Line(529, 1, 10)}},
+        {"shell", 98755, kTypeShield, 400, kIdentified | kRare, {Line(572, 16), Line(kLineHealth, 40)}},
         {"coat", 98728, kTypeCoat, 40, kArmor, {Line(573, 70, 20)}, 0, kWayfarer},
         {"leggings", 98729, kTypeLeggings, 30, kArmor, {Line(572, 60)}, 0, kWayfarer},
         {"boots", 98730, kTypeBoots, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}, 0, kWayfarer},
@@ -134,15 +135,16 @@ uint32_t FileOf(const Item& item) {
         const auto piece = ArmourPiece(std::ranges::find(kPieceTypes, kind.type) - kPieceTypes);
         return ArmourComposite(kind.set, piece, item.profession);
     }
-    for (auto [type, model] : kModels)
-        if (type == kind.type) return model;
-    constexpr uint32_t kFirstSundry = 1063001;  // the other models have consecutive ids, in this order
-    constexpr std::string_view kSundries[] = {"backpack", "pouch", "lens",   "tools",   "hilt",
-                                              "iron",     "wood",  "cloth",  "amber",   "bread",
-                                              "claw",     "book",  "letter", "samples", "codex"};
+    constexpr uint32_t kFirstSundry = 1063001;  // these models have consecutive ids, in this order
+    constexpr std::string_view kSundries[] = {"backpack", "pouch",   "lens",  "tools", "hilt", "iron",
+                                              "wood",     "cloth",   "amber", "bread", "claw", "book",
+                                              "letter",   "samples", "codex", "shell"};
     const std::string_view key = kind.type == kTypeUpgrade ? "hilt" : kind.key;  // all upgrades are hilts
     const auto sundry = std::ranges::find(kSundries, key);
-    return sundry == std::end(kSundries) ? kSack : kFirstSundry + uint32_t(sundry - kSundries);
+    if (sundry != std::end(kSundries)) return kFirstSundry + uint32_t(sundry - kSundries);
+    for (auto [type, model] : kModels)
+        if (type == kind.type) return model;
+    return kSack;
 }
 
 }  // namespace

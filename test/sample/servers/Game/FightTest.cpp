@@ -25,7 +25,7 @@ constexpr float kFullHealth = 290;  // at level 20
 constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
-    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 6;  // the wolf that takes kWolf's place
+    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 7;  // the wolf that takes kWolf's place
     constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // their slots in the skill bar
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
@@ -136,6 +136,83 @@ TEST(Fight, HasTheSameFoesForAllPlayersAndALevelForTheWinner) {
     game.Own().map = 55;
     for (int tick = 0; tick < 200; ++tick) game.Pass(100);
     EXPECT_NE(hers.PlaceOf(kWolf + 1)->x, x) << "the foes live on after the first player has left";
+}
+
+// Old Saltback waits where the road through the meadows ends.
+uint32_t FindSaltback(const LocalServer::Guest& guest) { return guest.Get<Fight>().AnyFoeNear({-900, 4800, 0}, 50); }
+
+// Ada Lovelock is the first character that newcomers play.
+TEST(Fight, AdaOnlyBeatsOldSaltbackWithHerSkills) {
+    constexpr AgentId kOwn = 1;
+    enum Slot : uint32_t { kSecondWind, kHeavySwing = 2, kDeepCut, kHoldTheLine, kWhirlingBlade };
+    Accounts accounts((SampleFolder() / "accounts.ini").u16string());
+    const Character& ada = *accounts.OwnerOf(u"Ada Lovelock")->Find(u"Ada Lovelock");
+    for (const bool usesSkills : {false, true}) {
+        LocalGame game(2);
+        game.Own().character.attributeRanks = ada.attributeRanks;
+        const AgentId saltback = FindSaltback(game.Own());
+        game.Own().Get<Moving>().PutAt({-900, 4500, 0});
+        game.Settle();
+        const auto health = [](AgentId agent) { return ChCliAgentGetEnergyAndHealth(agent).health; };
+        const auto use = [&](Slot slot) {
+            return !ChCliSkillBarRechargeRemaining(0, slot) && ChCliUseSkill(0, slot, saltback, false);
+        };
+        const auto isOver = [&] { return !health(kOwn) || !health(saltback); };
+        int seconds = 0;
+        for (; seconds < 90 && !isOver(); ++seconds) {
+            ChCliAttack(saltback, false);
+            if (usesSkills) {
+                const bool defends = (health(kOwn) < kFullHealth / 2 && use(kSecondWind)) ||
+                                     (health(kOwn) < kFullHealth * 3 / 4 && use(kHoldTheLine));
+                if (!defends) use(kWhirlingBlade) || use(kDeepCut) || use(kHeavySwing);
+            }
+            game.Within(1, isOver);
+        }
+        EXPECT_EQ(health(saltback) == 0, usesSkills) << "after " << seconds << " seconds";
+        EXPECT_EQ(health(kOwn) == 0, !usesSkills) << "after " << seconds << " seconds";
+        EXPECT_GT(seconds, usesSkills ? 30 : 10);
+    }
+}
+
+TEST(Fight, OldSaltbacksWaveOnlyReachesOpponentsWhoStayClose) {
+    constexpr uint32_t kBreakingWave = 201, kDamage = 16;
+    constexpr float kWave = 110;
+    LocalServer server(2);
+    LocalServer::Guest &ada = server.Join(u"Ada Lovelock"), &bram = server.Join(u"Bram Holt");
+    LocalServer::Guest& passerBy = server.Join(u"Mira Thorn");
+    const uint32_t saltback = FindSaltback(ada);
+    const auto stand = [&](const LocalServer::Guest& guest, float distance) {
+        const Place place = ada.Get<Moving>().PlaceOf(saltback).value();
+        guest.Get<Moving>().PutAt({place.x + distance, place.y, 0});
+    };
+    for (LocalServer::Guest* guest : {&ada, &bram, &passerBy}) stand(*guest, 80);
+    for (LocalServer::Guest* fighter : {&ada, &bram}) fighter->Ask(Message(kAttack).U32(saltback).U8(0));
+    const Bytes cast = Message(kEventOfTwo).U32(Fight::kCasts).U32(saltback).U32(saltback).U32(kBreakingWave);
+    for (int tick = 0; tick < 200 && !ada.CountTold(cast); ++tick) server.Pass(100);
+    bram.Ask(Message(kCancelAction));  // otherwise he would run back to strike
+    stand(bram, 300);
+    for (int tick = 0; tick < 30; ++tick) server.Pass(100);
+    for (const auto& [guest, hits] : {std::pair{&ada, 1}, {&bram, 0}, {&passerBy, 0}}) {
+        const Bytes damage = Message(kAmountOfTwo).U32(kDamage).U32(guest->number).U32(saltback);
+        EXPECT_EQ(ada.CountTold(Bytes(damage).Float(-kWave / kFullHealth)), hits) << guest->number;
+    }
+}
+
+TEST(Fight, EverybodyWhoHasHurtAFoeIsRewarded) {
+    constexpr uint32_t kWolf = Fight::kFirstFoe, kExperience = 100, kFirstLoot = 0x8000;
+    LocalServer server(2);
+    LocalServer::Guest* const guests[] = {&server.Join(u"Ada Lovelock"), &server.Join(u"Bram Holt"),
+                                          &server.Join(u"Mira Thorn"), &server.Join(u"Tam Reed")};
+    auto& [ada, bram, mira, tam] = guests;
+    mira->Command(u"invite Ada Lovelock");  // Mira only watches, but she is in Ada's party. Tam is in nobody's
+    for (LocalServer::Guest* fighter : {ada, bram}) fighter->Ask(Message(kAttack).U32(kWolf).U8(0));
+    for (int tick = 0; tick < 300 && ada->Get<Fight>().IsLivingFoe(kWolf); ++tick) server.Pass(100);
+    for (const auto& [guest, gained] :
+         {std::pair{ada, kExperience}, {bram, kExperience}, {mira, kExperience}, {tam, 0u}})
+        EXPECT_EQ(guest->character.experienceInLevel, gained) << guest->number;
+    const auto lies = [&](uint32_t item) { return tam->Get<Moving>().PlaceOf(item).has_value(); };
+    EXPECT_TRUE(lies(kFirstLoot + 2)) << "an item for each";
+    EXPECT_FALSE(lies(kFirstLoot + 3));
 }
 
 TEST(Fight, FriendsHealAndRaiseEachOther) {
