@@ -12,8 +12,8 @@ struct GcFeature {
     uint16_t value;
 };
 
-// A character's summary that the login server may not have received.
-struct GcUnstoredSummary {
+// A character's summary that has changed since the login.
+struct GcChangedSummary {
     GcId character;
     std::vector<uint8_t> stored;  // what the server has, as far as the client knows
     std::vector<uint8_t> latest;
@@ -43,7 +43,7 @@ struct GcAccount {
     bool hasLoggedIn = false;  // true from a login until GcLogout, even if the connection is lost
     std::vector<uint8_t> preferences;
     std::vector<uint8_t> storedPreferences;  // what the server has, as far as the client knows
-    std::vector<GcUnstoredSummary> unstoredSummaries;
+    std::vector<GcChangedSummary> changedSummaries;
 };
 GcAccount& GcGetAccount();
 bool GcMayListGrow(size_t currentEntries);  // whether a list that the login server fills may grow any further

@@ -23,34 +23,32 @@ void WriteSummary(GcCharacterInfo& character, std::span<const uint8_t> summary) 
     std::ranges::copy(summary, character.summary.begin());
 }
 
-auto FindUnstoredSummary(const GcId& character) {
-    return std::ranges::find(GcGetAccount().unstoredSummaries, character, &GcUnstoredSummary::character);
+auto FindChangedSummary(const GcId& character) {
+    return std::ranges::find(GcGetAccount().changedSummaries, character, &GcChangedSummary::character);
 }
 
-// Puts a summary into the account's list of characters, and remembers it until the server has it.
+// Puts a summary into the account's list of characters, and remembers it until the next login.
 void KeepSummary(const char16_t* name, const GcId& id, std::span<const uint8_t> summary) {
     GcCharacterInfo known;
     const bool isListed = GcFindCharacter(name, known) && known.status != kGcCharacterDeleted;
     if (!isListed) return;
-    auto kept = FindUnstoredSummary(id);
-    std::vector<GcUnstoredSummary>& unstored = GcGetAccount().unstoredSummaries;
-    if (kept == unstored.end()) kept = unstored.insert(kept, {.character = id, .stored = ReadSummary(known)});
-    kept->latest.assign(summary.begin(), summary.end());
+    std::vector<GcChangedSummary>& all = GcGetAccount().changedSummaries;
+    auto changed = FindChangedSummary(id);
+    if (changed == all.end()) changed = all.insert(changed, {.character = id, .stored = ReadSummary(known)});
+    changed->latest.assign(summary.begin(), summary.end());
     WriteSummary(GcFindOrAddCharacter(name), summary);
 }
 
 void OnSummaryStored(const GcId& id, const GcCharacterDataResult& record) {
-    GcRemoveDeletedCharacter(record.name);
-    GcCharacterInfo& info = GcFindOrAddCharacter(record.name);
-    info.status = 0;
-    info.id = id;
-    const std::vector<uint8_t> stored(record.summary.begin(), record.summary.begin() + record.size);
-    if (const auto kept = FindUnstoredSummary(id); kept != GcGetAccount().unstoredSummaries.end()) {
-        kept->stored = stored;
-        if (kept->latest != stored) return;  // a later summary is on its way
-        GcGetAccount().unstoredSummaries.erase(kept);
+    const std::span stored = std::span(record.summary).first(record.size);
+    if (const auto changed = FindChangedSummary(id); changed != GcGetAccount().changedSummaries.end()) {
+        changed->stored.assign(stored.begin(), stored.end());
+        return;  // the list may already have a later summary
     }
-    WriteSummary(info, stored);
+    GcRemoveDeletedCharacter(record.name);
+    GcCharacterInfo& created = GcFindOrAddCharacter(record.name);
+    created.id = id;
+    WriteSummary(created, stored);
 }
 
 // Sends a summary after the requests that are under way.
@@ -126,10 +124,11 @@ void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const
 
 void GcQueueUnstoredSummaries() {
     const std::vector<GcCharacterInfo>& characters = GcGetAccount().characters;
-    for (const GcUnstoredSummary& kept : std::exchange(GcGetAccount().unstoredSummaries, {})) {
-        const auto character = std::ranges::find(characters, kept.character, &GcCharacterInfo::id);
-        const bool isAsBefore = character != characters.end() && ReadSummary(*character) == kept.stored;
-        if (isAsBefore) QueueSummary(character->name, kept.character, kept.latest);
+    for (const GcChangedSummary& changed : std::exchange(GcGetAccount().changedSummaries, {})) {
+        if (changed.latest == changed.stored) continue;
+        const auto character = std::ranges::find(characters, changed.character, &GcCharacterInfo::id);
+        const bool isAsBefore = character != characters.end() && ReadSummary(*character) == changed.stored;
+        if (isAsBefore) QueueSummary(character->name, changed.character, changed.latest);
     }
 }
 

@@ -258,11 +258,11 @@ TEST_F(GcAccount, KeepsASummaryThatChangesWithoutALogin) {
         EXPECT_EQ(Await<GcCharacterDataResult>(GcPosted::kCharacterData).result == 0, isStored);
     };
     summary();
-    change("on the way");
-    change("in the next town");
-    for (int i = 0; i < 2; ++i) {
+    constexpr const char* kWay[] = {"at home", "in the next town", "at home"};
+    for (const char* place : kWay) change(place);
+    for (size_t i = 0; i < std::size(kWay); ++i) {
         expectResult(true);
-        EXPECT_EQ(summary(), "in the next town");
+        EXPECT_EQ(summary(), "at home");
     }
 
     GcAuthDrop();
@@ -276,7 +276,7 @@ TEST_F(GcAccount, KeepsASummaryThatChangesWithoutALogin) {
     GcAuthDrop();
     change("outdated");
     expectResult(false);
-    GcGetAccount().unstoredSummaries[0].stored = {1};  // as if the character had played on another computer since
+    GcGetAccount().changedSummaries[0].stored = {1};  // as if the character had played on another computer since
     ASSERT_EQ(LogIn(), 0u);
     EXPECT_EQ(summary(), "after a lost login");
 }
