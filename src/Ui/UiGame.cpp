@@ -9,6 +9,7 @@
 #include "Platform/EdReport.h"
 #include "Platform/Install/InInstall.h"
 #include "Settings/Pref.h"
+#include "Ui/Characters/UiChSummary.h"
 #include "Ui/Characters/UiPregame.h"
 #include "Ui/Controls/DnStat.h"
 #include "Ui/Controls/Skill/GmCtlTextureCache.h"
@@ -82,8 +83,8 @@ class Game : public UiGameScreens {
             if (BeginsInCinematic()) FinishLoading();
         });
         Listen(kCinematicEnded, &Game::OnCinematicEnded);
-        Listen(kMsCharacterSummaryRequested, [this](const MsCharacterSummaryRequest& request) {
-            UiWorldUpdateAndSendSummary(m_summary, request.map, request.serverValue);
+        Listen(kMsCharacterSummaryRequested, [](const MsCharacterSummaryRequest& request) {
+            UiWorldUpdateAndSendSummary(request.map, request.serverValue);
         });
         Listen(kMsSkillImagesArrived, SkImageCachePreload);
         Listen(kMsMessageBox, &Game::ShowServerMessage);
@@ -310,9 +311,6 @@ class Game : public UiGameScreens {
         if (MsCliReconnectRecordMatches(login.characterId)) {
             // If the player declines, the record is deleted. That only works for the current character.
             MsCliSetCharacterKey(login.characterId);
-            m_summary = {};
-            if (GcCharacterInfo last; GcFindCharacter(nullptr, last))
-                m_summary = UiChSummaryRead(last).value_or(UiChSummary{});
             OfferReconnect(kReconnectAfterLogin, {kTextWasPlaying});
         }
         if (PrefGetFlag(kPrefOfferConciseText)) Open(kSkillTextsQuestion, 0, UiAskShortSkillTextsProc);
@@ -340,7 +338,6 @@ class Game : public UiGameScreens {
     }
     void EnterWorld(const std::optional<UiChSummary>& summary, FriendStatus status, std::optional<uint32_t> map = {}) {
         StartPlaying(status);
-        m_summary = summary.value_or(UiChSummary{});
         Travel(map ? UiTravelDropUnreachableMap({.map = *map}) : UiTravelForCharacter(summary), kAtOnce);
     }
 
@@ -399,7 +396,7 @@ class Game : public UiGameScreens {
 
     void LeaveMap() {
         const bool isCreatingCharacter = m_intent.creates || Get(kCreation);  // then there is no character yet
-        if (!isCreatingCharacter) UiWorldUpdateAndSendSummary(m_summary, kMapNone, 0);
+        if (!isCreatingCharacter) UiWorldUpdateAndSendSummary(kMapNone, 0);
         UiWorldUnload();
     }
 
@@ -433,7 +430,6 @@ class Game : public UiGameScreens {
     bool m_isLeavingMap = false;
     bool m_cinematicHasScript = false;
     UiTravelRequest m_lastRequest;
-    UiChSummary m_summary;  // the current character's, as the login server has it
 };
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "Engine/Graphics/GrTrans.h"
 #include "Engine/Map/Map.h"
 #include "Engine/Sound/Sound.h"
+#include "Ui/Characters/UiChSummary.h"
 #include "Ui/Game/Camera/GmCam.h"
 #include "Ui/Kit/UiCamera.h"
 #include "View/Agent/AvApi.h"
@@ -70,10 +71,13 @@ void UiWorldUnload() {
     MapUnload();
 }
 
-void UiWorldUpdateAndSendSummary(UiChSummary& summary, uint32_t nextMap, uint32_t serverValue) {
+void UiWorldUpdateAndSendSummary(uint32_t nextMap, uint32_t serverValue) {
     constexpr uint32_t kHeadgearInTowns = 3;  // a bit for ChCliGetOwnFlagBit
     CpsOutfit worn;
     if (!CpsGetEquipmentInfo(nullptr, worn)) return;  // null: the player's character
+    GcCharacterInfo character;
+    if (!GcFindCharacter(MsCliGetCharacterName(), character)) return;
+    UiChSummary summary = UiChSummaryRead(character).value_or(UiChSummary{});
 
     MsCharacterSummary now = {.map = nextMap, .serverValue = serverValue, .appearance = worn.appearance};
     bool isPlaceToReturnTo = true;
@@ -96,5 +100,5 @@ void UiWorldUpdateAndSendSummary(UiChSummary& summary, uint32_t nextMap, uint32_
         now.items.push_back({uint16_t(worn.ids[i]), uint16_t(worn.dyes[i]), uint8_t(worn.tints[i])});
 
     if (UiChSummaryUpdate(summary, now, isPlaceToReturnTo))
-        GcUpdateCharacterData(MsCliGetCharacterName(), MsCliGetCharacterKey(), MsCliSummaryWrite(summary));
+        GcUpdateCharacterData(character.name, character.id, MsCliSummaryWrite(summary));
 }

@@ -153,7 +153,7 @@ TEST_F(UiGame, PlayersCanLogOutDuringAJourney) {
     expectLogin();
 }
 
-// Even without a login. Then the login server doesn't learn where the character goes.
+// Without a login, the login server doesn't learn where the character goes.
 TEST_F(UiGame, TheNextGameBeginsWhereTheLastOneEnded) {
     UiPlayRequest play = {.status = FriendStatus::kOnline};
     GcFindOrAddCharacter(u"Ada").id = {1};

@@ -1,5 +1,7 @@
 #include "Client/Mission/MsCliContext.h"
 #include "Engine/Frame/FrContent.h"
+#include "Net/Client/GcAccount.h"
+#include "Ui/Characters/UiChSummary.h"
 #include "Ui/Game/GmTopic.h"
 #include "Ui/UiScreens.h"
 #include "Ui/UiScreenshot.h"
@@ -85,6 +87,23 @@ TEST_F(InGame, TheLoginServerHearsWhichDistrictIsWanted) {
     const GcTicketRequest& ticket = MsCliState::Get().request.ticket;
     EXPECT_EQ(std::pair(ticket.district, ticket.language), std::pair(3u, 5u));
     GcCancelPending(GcRequest::kTicket);
+}
+
+// The account's list may name another town if the character has played on another computer.
+TEST_F(InGame, TheLastTownIsWhereTheCharacterWasLast) {
+    constexpr uint32_t kOtherTown = 1;
+    Enter(kTown);
+    MsCliSetCharacterName(u"Ada");
+    GcCharacterInfo& character = GcFindOrAddCharacter(u"Ada");
+    for (int game = 0; game < 2; ++game) {
+        UiWorldUpdateAndSendSummary(kMapNone, 0);
+        std::optional<UiChSummary> summary = UiChSummaryRead(character);
+        ASSERT_TRUE(summary);
+        EXPECT_EQ(summary->map, MsCliGetMapId());
+        summary->map = kOtherTown;
+        std::ranges::copy(MsCliSummaryWrite(*summary), character.summary.begin());
+    }
+    GcCancelPending(GcRequest::kCharacterData);
 }
 
 TEST_F(InGame, AgentsAppearAndDisappearWithTheInterface) {
