@@ -75,9 +75,9 @@ void UiWorldUpdateAndSendSummary(uint32_t nextMap, uint32_t serverValue) {
     constexpr uint32_t kHeadgearInTowns = 3;  // a bit for ChCliGetOwnFlagBit
     CpsOutfit worn;
     if (!CpsGetEquipmentInfo(nullptr, worn)) return;  // null: the player's character
-    GcCharacterInfo character;
-    if (!GcFindCharacter(MsCliGetCharacterName(), character)) return;
-    UiChSummary summary = UiChSummaryRead(character).value_or(UiChSummary{});
+    GcCharacterInfo listed;  // stays empty for a new character until the login server has stored its first summary
+    GcFindCharacter(MsCliGetCharacterName(), listed);
+    UiChSummary summary = UiChSummaryRead(listed).value_or(UiChSummary{});
 
     MsCharacterSummary now = {.map = nextMap, .serverValue = serverValue, .appearance = worn.appearance};
     bool isPlaceToReturnTo = true;
@@ -100,5 +100,5 @@ void UiWorldUpdateAndSendSummary(uint32_t nextMap, uint32_t serverValue) {
         now.items.push_back({uint16_t(worn.ids[i]), uint16_t(worn.dyes[i]), uint8_t(worn.tints[i])});
 
     if (UiChSummaryUpdate(summary, now, isPlaceToReturnTo))
-        GcUpdateCharacterData(character.name, character.id, MsCliSummaryWrite(summary));
+        GcUpdateCharacterData(MsCliGetCharacterName(), MsCliGetCharacterKey(), MsCliSummaryWrite(summary));
 }
