@@ -50,7 +50,8 @@ std::string HostLibraryFindMissing(const std::string& program) {
         std::string missing;
         std::istringstream lines(report);
         for (std::string line; std::getline(lines, line);) {
-            if (line.find(reason) == line.npos) continue;
+            const bool isOptional = line.find("weak version") != line.npos;  // the program runs without it
+            if (isOptional || line.find(reason) == line.npos) continue;
             if (!missing.empty()) missing += '\n';
             missing += line.substr(line.find_first_not_of('\t'));
         }
