@@ -60,7 +60,9 @@ class Eula : public UiForm {
     }
 
     void OnArrange(const FrArrange& arrange) override {
-        if (m_width != arrange.width) ShowLines(arrange.width);
+        // With a different text size, the lines break elsewhere, even if the window is as wide as before.
+        const bool hasNewTextSize = Assign(m_pixelSize, FrameGetPixelSize());
+        if (hasNewTextSize || m_width != arrange.width) ShowLines(arrange.width);
     }
 
     // Loads the licence. While its text is missing the version stays 0, so that a player who accepts it unseen is asked
@@ -105,7 +107,7 @@ class Eula : public UiForm {
     uint32_t m_version = 0;    // the version of the text that is shown
     uint32_t m_requested = 0;  // the file that was requested last
     std::u16string m_text;
-    float m_width = 0;
+    float m_width = 0, m_pixelSize = 0;
     HFrame m_lines = 0;
 };
 
