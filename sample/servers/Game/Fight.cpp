@@ -18,7 +18,8 @@
 struct Fight::Breed {
     const char16_t* key;
     uint32_t npc, model, percent, name, level, experience;  // `percent`: its size; `name`: the id of a text
-    float health, damage, speed, aggroRadius;  // `aggroRadius`: how near players may come before it attacks
+    float health, damage, speed;
+    float aggroRadius, leash;  // how near players may come before it attacks; how far from its home it fights
     std::string_view loot;
     uint32_t lootCount;
     uint32_t skill = 0;   // hurts all opponents who are near when the cast ends; 0: none
@@ -37,7 +38,6 @@ constexpr uint32_t kDamage = 16, kEnergy = 33, kHealth = 34, kEnergyRate = 43, k
 constexpr uint32_t kFirebolt = 4, kArrow = 5;  // effects that serve as missiles
 constexpr uint32_t kDead = 0x10;
 constexpr float kBlowReach = 100, kMissileReach = 900;  // how far blows reach, and missiles
-constexpr float kLeash = 1500;                          // how far from its home a foe fights
 constexpr float kEnergyPerSecond = 1;
 constexpr int32_t kSpawnAfterRemovalMs = 3000;      // from the removal of a foe's corpse to the arrival of the next foe
 constexpr int32_t kSwingMs = 1300, kBiteMs = 1800;  // from one blow to the next: of a player, and of a foe
@@ -52,11 +52,12 @@ constexpr int32_t kStepAsideMs = 500;  // the time for a step aside
 constexpr uint32_t kBreakingWave = 201;  // a skill that players can't have
 
 constexpr Fight::Breed kBreeds[] = {
-    // key, npc, model, percent, name, level, experience; health, damage, speed, aggroRadius; loot, lootCount;
-    // skill, advice
-    {u"wolves", 50, 1352001, 100, 100011, 3, 100, 120, 8, 260, 350, "claw", 1},
-    {u"beetles", 51, 1352002, 100, 100216, 1, 40, 45, 4, 160, 0, "coins", 12},
-    {u"saltback", 49, 1352003, 220, 100217, 22, 800, 850, 17, 240, 0, "shell", 1, kBreakingWave, 100218},
+    // key, npc, model, percent, name, level, experience; health, damage, speed, aggroRadius, leash;
+    // loot, lootCount, skill, advice
+    {u"wolves", 50, 1352001, 100, 100011, 3, 100, 120, 8, 260, 350, 1500, "claw", 1},
+    {u"beetles", 51, 1352002, 100, 100216, 1, 40, 45, 4, 160, 0, 1500, "coins", 12},
+    // Players who step back from each wave lead it far inland.
+    {u"saltback", 49, 1352003, 220, 100217, 22, 800, 850, 17, 240, 0, 2500, "shell", 1, kBreakingWave, 100218},
 };
 
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
@@ -314,7 +315,7 @@ Player* Fight::ChoosePrey(Foe& foe) const {
     const std::vector<Player*> players = PlayersInMap();
     auto find = [&](auto isMeant) {
         const auto found = std::ranges::find_if(players, [&](const Player* player) {
-            return player->Get<Fight>().m_own.health > 0 && Distance(foe.home, player->place) < kLeash &&
+            return player->Get<Fight>().m_own.health > 0 && Distance(foe.home, player->place) < foe.breed->leash &&
                    isMeant(player);
         });
         return found == players.end() ? nullptr : *found;
