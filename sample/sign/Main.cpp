@@ -51,14 +51,18 @@ void PrintKey(const char* name, std::span<const uint8_t> key) {
     std::printf("\n};\n");
 }
 
-bool Contains(std::span<const uint8_t> program, std::span<const uint8_t> key) {
-    return !std::ranges::search(program, key).empty();
+// `bytes` is a key or a text.
+bool Contains(std::span<const uint8_t> program, const auto& bytes) {
+    return !std::ranges::search(program, bytes).empty();
 }
 
 // Returns what is wrong with a program for players, or an empty text.
-std::string FindMistake(std::span<const uint8_t> program, const HostSignatureKey& publicKey) {
+std::string FindMistake(std::span<const uint8_t> program, const HostSignatureKey& publisherKey,
+                        const ServerKey& serverKey) {
     if (Contains(program, kSamplePublicKey)) return "trusts the sample's servers, whose secret key is public";
-    if (!Contains(program, publicKey)) return "lacks the public half of this key, and would never accept a new version";
+    if (!Contains(program, publisherKey)) return "lacks your kPublisherKey, and would never accept a new version";
+    if (!Contains(program, serverKey)) return "lacks your kServerKey, and couldn't log in to your servers";
+    if (Contains(program, std::string_view("quellmark.example"))) return "still has addresses at quellmark.example";
     return {};
 }
 
@@ -102,8 +106,8 @@ int main(int count, char** words) {
         std::cerr << "New secret keys: " << keyFile << " and " << serverKeyFile << '\n';
     }
     if (!ReadKey(keyFile, key)) return Fail("no key in " + keyFile);
+    if (!ReadKey(serverKeyFile, serverKey)) return Fail("no key in " + serverKeyFile);
     if (printsKeys) {
-        if (!ReadKey(serverKeyFile, serverKey)) return Fail("no key in " + serverKeyFile);
         PrintKey("kPublisherKey", HostPublicKey(key));
         PrintKey("kServerKey", MakePublicKey(serverKey));
         return 0;
@@ -113,10 +117,11 @@ int main(int count, char** words) {
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
     const bool isForPlayers = build != kOsPatchBuildOfAnyLibrary;
-    const std::string mistake = isForPlayers ? FindMistake(program, HostPublicKey(key)) : "";
+    const std::string mistake = isForPlayers ? FindMistake(program, HostPublicKey(key), MakePublicKey(serverKey)) : "";
     if (!mistake.empty())
-        return Fail(words[2] + (' ' + mistake) + ".\nEnter the keys that \"QmSign " + words[1] +
-                    "\" prints in src/Base/rtl/Product.h, and build Qm.exe again.");
+        return Fail(words[2] + (' ' + mistake) +
+                    ".\nEnter your addresses in src/Base/rtl/Product.h, and the keys that \"QmSign " + words[1] +
+                    "\" prints. Then build Qm.exe again.");
     HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
     if (isForPlayers) std::cout << ProductFileId(build) << '\n';

@@ -68,21 +68,27 @@ TEST_F(Sign, MakesAKeyOnWhichGameAndServersAgree) {
 }
 
 TEST_F(Sign, SignsOnlyProgramsThatPlayersCanUse) {
-    const Bytes publisherKey = FindKey(Run(m_key), "kPublisherKey", 32), keyless = Read("/bin/true");
-    Bytes good = keyless;
-    good.insert(good.end(), publisherKey.begin(), publisherKey.end());
-    Bytes trusting = good;
-    trusting.insert(trusting.end(), kSamplePublicKey.begin(), kSamplePublicKey.end());
+    const std::string keys = Run(m_key);
+    const Bytes publisherKey = FindKey(keys, "kPublisherKey", 32), serverKey = FindKey(keys, "kServerKey", 64);
+    const Bytes keyless = Read("/bin/true");
+    auto join = [](Bytes program, const auto& key) {
+        program.insert(program.end(), key.begin(), key.end());
+        return program;
+    };
+    const Bytes updatable = join(keyless, publisherKey), good = join(updatable, serverKey);
     const struct {
         const char* what;
-        const Bytes& program;
+        Bytes program;
         std::string key;
         const char* build;
         const char* printed;
     } cases[] = {
         {"good", good, m_key, "5", "16777221\n"},
-        {"trusts the sample's servers", trusting, m_key, "5", "failed"},
-        {"accepts no new versions", keyless, m_key, "5", "failed"},
+        {"trusts the sample's servers", join(good, kSamplePublicKey), m_key, "5", "failed"},
+        {"accepts no new versions", join(keyless, serverKey), m_key, "5", "failed"},
+        {"can't log in", updatable, m_key, "5", "failed"},
+        {"looks for the servers in the sample's domain", join(good, std::string("quellmark.example")), m_key, "5",
+         "failed"},
         {"a library", keyless, m_key, "0", ""},
         {"signed with the servers' key", good, m_key.string() + ".servers", "5", "failed"},
     };
