@@ -66,6 +66,10 @@ std::string FindMistake(std::span<const uint8_t> program, const HostSignatureKey
     return {};
 }
 
+constexpr char kHowToCorrect[] =
+    "Correct src/Base/rtl/Product.h, and build Qm.exe again. \"QmSign KEYFILE\" prints the keys for it.\n"
+    "If players have your game, don't change its keys: use the old key files.";
+
 // Returns false if the word isn't a number from beginning to end.
 bool ReadNumber(const std::string& word, uint32_t& number) {
     const char* end = word.data() + word.size();
@@ -104,6 +108,9 @@ int main(int count, char** words) {
     if (printsKeys && IsMissing(keyFile) && IsMissing(serverKeyFile)) {
         if (!MakeKey(keyFile, key) || !MakeKey(serverKeyFile, serverKey)) return Fail("can't write " + keyFile);
         std::cerr << "New secret keys: " << keyFile << " and " << serverKeyFile << '\n';
+        if (kPublisherKey != HostSignatureKey{})
+            std::cerr << "But src/Base/rtl/Product.h has other keys already. If players have your game, replace these\n"
+                         "two files with the old ones.\n";
     }
     if (!ReadKey(keyFile, key)) return Fail("no key in " + keyFile);
     if (!ReadKey(serverKeyFile, serverKey)) return Fail("no key in " + serverKeyFile);
@@ -118,10 +125,7 @@ int main(int count, char** words) {
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
     const bool isForPlayers = build != kOsPatchBuildOfAnyLibrary;
     const std::string mistake = isForPlayers ? FindMistake(program, HostPublicKey(key), MakePublicKey(serverKey)) : "";
-    if (!mistake.empty())
-        return Fail(words[2] + (' ' + mistake) +
-                    ".\nEnter your addresses in src/Base/rtl/Product.h, and the keys that \"QmSign " + words[1] +
-                    "\" prints. Then build Qm.exe again.");
+    if (!mistake.empty()) return Fail(words[2] + (' ' + mistake) + ".\n" + kHowToCorrect);
     HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
     if (isForPlayers) std::cout << ProductFileId(build) << '\n';
