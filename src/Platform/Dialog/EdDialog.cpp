@@ -1,6 +1,7 @@
 #include "Platform/Dialog/EdDialog.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -16,10 +17,9 @@ namespace {
 
 constexpr uint32_t kSendMs = 60000;   // after this time, the mail counts as not sent
 constexpr uint32_t kMailPollMs = 50;  // how often to look whether the mail is sent
-constexpr int32_t kWidth = 560, kMarginX = 32, kRight = kWidth - kMarginX, kTextWidth = kRight - kMarginX;
-constexpr int32_t kMarginY = 28;
+constexpr int32_t kWidth = 560, kMarginX = 32, kMarginY = 28;
 constexpr int32_t kFirstHeight = 384;  // until FitWindow knows all controls
-constexpr int32_t kButtonHeight = 28, kDetailsHeight = 230;
+constexpr int32_t kButtonHeight = 28, kButtonPadding = 10, kButtonGap = 12, kDetailsHeight = 230;
 constexpr size_t kMaxNotesLength = 512;
 
 // The controls. Those up to kDetails are in the order of their texts in EdDialogInput.
@@ -105,11 +105,11 @@ private:
     OsRect Below(int32_t space, int32_t height) {
         int32_t top = m_bottom + space;
         m_bottom = top + height;
-        return {kMarginX, top, kRight, m_bottom};
+        return {kMarginX, top, m_right, m_bottom};
     }
 
     void AddText(int32_t space, std::string text, uint32_t textFlags = 0, uint32_t color = 0) {
-        OsRect place = Below(space, DnTextHeight(*this, text, textFlags, kTextWidth));
+        OsRect place = Below(space, DnTextHeight(*this, text, textFlags, m_right - kMarginX));
         DnDialogAdd(*this, {{.kind = DnKind::kText,
                              .place = place,
                              .text = std::move(text),
@@ -133,22 +133,35 @@ private:
         DnDialogFocus(*this, kCancel);
     }
 
-    void FitWindow() { OsWindowResize(*this, kWidth, m_bottom + kMarginY); }
+    void FitWindow() { OsWindowResize(*this, m_right + kMarginX, m_bottom + kMarginY); }
+
+    // Returns `width`, or more if the button's text needs it.
+    int32_t WidenButton(Id id, int32_t width) {
+        const float textWidth = OsWindowTextWidth(*this, DnFontOf(fonts, 0), Text(id));
+        return std::max(width, int32_t(std::ceil(textWidth)) + 2 * kButtonPadding);
+    }
 
     void ShowMail() {
+        // The texts depend on the language and on the publisher's name. If they are long, the window gets wider.
+        const int32_t details = WidenButton(kDetails, 120), cancel = WidenButton(kCancel, 100);
+        const int32_t send = WidenButton(kSend, 188);
+        m_right = std::max(m_right, kMarginX + details + kButtonGap + cancel + kButtonGap + send);
         AddText(kMarginY, Text(kExplanation));
         AddText(12, Text(kThanks), 0, kDnDim);
         AddText(20, Text(kNotesLabel));
         OsRect notes = Below(8, 70), reply = Below(12, 20), buttons = Below(24, kButtonHeight);
-        auto button = [&](int32_t left, int32_t right) { return OsRect{left, buttons.top, right, buttons.bottom}; };
+        auto button = [&](int32_t left, int32_t width) {
+            return OsRect{left, buttons.top, left + width, buttons.bottom};
+        };
+        const int32_t sendLeft = m_right - send, cancelLeft = sendLeft - kButtonGap - cancel;
         DnDialogAdd(
             *this,
             {{.kind = DnKind::kEdit, .place = notes, .id = kNotes, .flags = kDnManyLines, .limit = kMaxNotesLength},
              {.kind = DnKind::kCheckBox, .place = reply, .id = kReply, .text = Text(kReply), .value = 1},
-             {.kind = DnKind::kButton, .place = button(kMarginX, 152), .id = kDetails, .text = Text(kDetails)},
-             {.kind = DnKind::kButton, .place = button(228, 328), .id = kCancel, .text = Text(kCancel)},
+             {.kind = DnKind::kButton, .place = button(kMarginX, details), .id = kDetails, .text = Text(kDetails)},
+             {.kind = DnKind::kButton, .place = button(cancelLeft, cancel), .id = kCancel, .text = Text(kCancel)},
              {.kind = DnKind::kButton,
-              .place = button(340, kRight),
+              .place = button(sendLeft, send),
               .id = kSend,
               .text = Text(kSend),
               .flags = kDnDefault}});
@@ -211,7 +224,8 @@ private:
 
     const EdDialogInput& m_input;
     std::string m_report;
-    int32_t m_bottom = 0;  // the lower edge of the lowest control
+    int32_t m_right = kWidth - kMarginX;  // the right edge of the controls
+    int32_t m_bottom = 0;                 // the lower edge of the lowest control
     HostThread* m_mail = nullptr;
     uint32_t m_deadline = 0;
 };

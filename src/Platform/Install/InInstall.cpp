@@ -19,8 +19,7 @@ constexpr char16_t kKey[] = u"Software/Tovrenic/Quellmark";
 constexpr OsRegKey kUserRecord = {HostHive::kUser, kKey};
 constexpr OsRegKey kRecords[] = {kUserRecord, {HostHive::kEverybody, kKey}};
 
-// Logs that the program may have left in its own folder. This version only writes the first one and
-// NetworkDiag.log.
+// Logs that the program may have left in its own folder. This version only writes the first one and NetworkDiag.log.
 constexpr const char16_t* kLogFiles[] = {
     u"" PUBLISHER ".log", u"MemLeak.log", u"MemErr.log", u"NetworkDiag.log", u"AvError.log",
 };
