@@ -135,16 +135,16 @@ private:
 
     void FitWindow() { OsWindowResize(*this, m_right + kMarginX, m_bottom + kMarginY); }
 
-    // Returns `width`, or more if the button's text needs it.
-    int32_t WidenButton(Id id, int32_t width) {
+    // Returns the width that the button needs for its text, but at least `least`.
+    int32_t ButtonWidth(Id id, int32_t least) {
         const float textWidth = OsWindowTextWidth(*this, DnFontOf(fonts, 0), Text(id));
-        return std::max(width, int32_t(std::ceil(textWidth)) + 2 * kButtonPadding);
+        return std::max(least, int32_t(std::ceil(textWidth)) + 2 * kButtonPadding);
     }
 
     void ShowMail() {
         // The texts depend on the language and on the publisher's name. If they are long, the window gets wider.
-        const int32_t details = WidenButton(kDetails, 120), cancel = WidenButton(kCancel, 100);
-        const int32_t send = WidenButton(kSend, 188);
+        const int32_t details = ButtonWidth(kDetails, 120), cancel = ButtonWidth(kCancel, 100);
+        const int32_t send = ButtonWidth(kSend, 188);
         m_right = std::max(m_right, kMarginX + details + kButtonGap + cancel + kButtonGap + send);
         AddText(kMarginY, Text(kExplanation));
         AddText(12, Text(kThanks), 0, kDnDim);
