@@ -101,8 +101,8 @@ bool HostDesktopAddsFrames(HostWindow* window) {
     return display ? !GetProperty(display, "_NET_SUPPORTING_WM_CHECK").empty() : HostIsWayland();
 }
 
-// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X. For a minimized
-// window, it asks SDL, which takes the window out of full screen until it returns, but remembers that it was full.
+// On X, SDL 2.26 doesn't notice when the desktop switches full screen on or off, so this asks X. X never lists a
+// minimized window as full screen, but SDL remembers whether it was.
 bool HostWindowIsFullScreen(HostWindow* window) {
     const XWindow own = GetXWindow(window);
     const uint32_t flags = SDL_GetWindowFlags(window->sdl);

@@ -44,6 +44,7 @@ std::string HostLibraryFindMissing(const std::string& program) {
     const std::atomic<bool> isCancelled = false;
     std::string report;
     int exitCode;
+    // "ldd -d" also reports missing functions, but only in programs that are linked with "-z now", as the game is.
     HostProcessRun({"ldd", "-d", program}, report, isCancelled, exitCode);
     // A missing library also makes all its functions undefined, so functions only matter if there is no other reason.
     for (const char* reason : {"not found", "undefined symbol"}) {

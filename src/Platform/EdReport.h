@@ -1,7 +1,7 @@
-// Crash reports. When a check fails or the program crashes, a report is written to the error log, which has the
-// publisher's name: what happened, the machine, the thread's registers, calls and stack, the latest log messages, and
-// what the other named threads were doing. The process then ends with code 1. The program is started again, only to
-// show the report and to mail it if the user agrees.
+// Crash reports. When a check fails or the program crashes, a report is added to the error log, which is named after
+// the publisher. The report contains what happened, the machine, the thread's registers, calls and stack, the latest
+// log messages, and what the other named threads were doing. The process then ends with code 1. The program is started
+// again, only to show the report and to mail it if the user agrees.
 #pragma once
 
 #include "Base/rtl/Types.h"

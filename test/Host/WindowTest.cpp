@@ -140,8 +140,8 @@ TEST(Window, FillsItsScreenEvenAfterTheScreensSizeHasChanged) {
     HostWindowClose(window);
 }
 
-// While a window is minimized, X doesn't list it as full screen. If the program believed that, it would return in a
-// frame.
+// While a window is minimized, X doesn't list it as full screen. If the program believed that, the window would no
+// longer fill the screen when it returns.
 TEST(Window, StaysInFullScreenWhileMinimized) {
     Screen screen;
     screen.PretendWindowManager();

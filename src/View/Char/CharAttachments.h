@@ -53,7 +53,7 @@ private:
         };
         CharAttachment kind;
         uint32_t key, file, flags;
-        uint32_t fadeId = 0;             // 0: hasn't been removed; others stay until their particles are gone
+        uint32_t fadeId = 0;             // not 0: removed, but stays until its particles are gone
         std::vector<Piece> pieces = {};  // empty until the object is attached
     };
     bool AttachModels(Object& object);
