@@ -24,8 +24,9 @@ void GcSelectCharacter(const char16_t* name);
 void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
-// Stores a character's summary, which has at most 64 bytes. GcFindCharacter gives it at once, unless the character is
-// new. If the player isn't logged in, the server gets the summary after the next login.
+// Stores a character's summary, which has at most 64 bytes. GcFindCharacter gives it at once. If the player isn't
+// logged in, the server gets it after the next login. Neither is true for a new character, which isn't in the account's
+// list until the server has stored its first summary.
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);
 void GcCharacterScreenQuery();  // nothing calls this; the answer is a GcValueResult
 

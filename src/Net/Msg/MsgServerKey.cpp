@@ -1,3 +1,4 @@
+// The servers' public key (Msg.h). The generator and the prime are the same for all publishers.
 #include "Base/rtl/Product.h"
 #include "Net/Msg/Msg.h"
 #include "Net/Msg/MsgKey.h"
