@@ -257,7 +257,9 @@ TEST_F(GcAccount, KeepsASummaryThatChangesWithoutALogin) {
     auto expectResult = [](bool isStored) {
         EXPECT_EQ(Await<GcCharacterDataResult>(GcPosted::kCharacterData).result == 0, isStored);
     };
-    summary();
+    summary();  // fills `ana`
+
+    // The answer to an earlier upload doesn't bring back its summary.
     constexpr const char* kWay[] = {"at home", "in the next town", "at home"};
     for (const char* place : kWay) change(place);
     for (size_t i = 0; i < std::size(kWay); ++i) {

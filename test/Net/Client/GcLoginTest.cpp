@@ -124,7 +124,7 @@ TEST_F(GcLogin, ReportsEachKindOfFailure) {
 
 // Publishers replace the sample's key in the game and on the servers. Then neither works with the sample's.
 TEST_F(GcLogin, NeedsServersWithTheGamesKey) {
-    constexpr ServerKey kSecretKey = {1}, kPublicKey = {2};
+    constexpr ServerKey kSecretKey = {1}, kPublicKey = {2};  // the generator, 2, to the power of 1
     const std::filesystem::path file = s_player->folder / "key";
     std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(kSecretKey.data()), kSecretKey.size());
     const std::string own = "Key.file=" + file.string(), sample = "Key.file=";

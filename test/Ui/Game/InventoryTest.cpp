@@ -292,7 +292,7 @@ TEST_F(Inventory, SlotsAcceptDragsByWhatLiesInThem) {
 
 TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     Put({.id = kClaws, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .key = 1, .recipe = 1}, 3);
-    // Its details are still missing, such as its key.
+    // The details of the claw from the stack, such as its key, haven't arrived yet.
     ASSERT_TRUE(
         world.Tell(ItemSpec{.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .recipe = 1}.Basics()));
     Say(319, {kOwner, kTakenClaw, kBackpack, 4});
