@@ -178,7 +178,7 @@ struct Compiler {
     bool isCached = true;    // the result only depends on the sources, and on the code in this folder
 };
 const Compiler kCompilers[] = {
-    // The first two also depend on which files exist, and on the columns that the game knows.
+    // A .needs file also depends on which files exist, and the check of a table on the columns that the game knows.
     {.extension = ".needs", .compile = CompileNeeds, .isCached = false},
     {.extension = ".tsv", .compile = CompileSingle<CheckTable>, .isCached = false},
     {".hex", CompileHex},
