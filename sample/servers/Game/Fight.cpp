@@ -56,7 +56,7 @@ constexpr Fight::Breed kBreeds[] = {
     // loot, lootCount, skill, advice
     {u"wolves", 50, 1352001, 100, 100011, 3, 100, 120, 8, 260, 350, 1500, "claw", 1},
     {u"beetles", 51, 1352002, 100, 100216, 1, 40, 45, 4, 160, 0, 1500, "coins", 12},
-    // Players who step back from each wave lead it far inland.
+    // A long leash, because players who step back from each wave lead it far inland.
     {u"saltback", 49, 1352003, 220, 100217, 22, 800, 850, 17, 240, 0, 2500, "shell", 1, kBreakingWave, 100218},
 };
 
@@ -292,8 +292,8 @@ std::vector<Player*> Fight::OpponentsOf(const Foe& foe) const {
     return players;
 }
 
-// Gives all opponents the experience, and an item for each. It lies beside the corpse, where its new owner sees it
-// best: neither under the corpse nor behind the owner's back.
+// Gives each opponent experience and an item. The item lies beside the corpse, where its new owner sees it best:
+// neither under the corpse nor behind the owner's back.
 void Fight::RewardOpponentsOf(const Foe& foe) const {
     constexpr float kFullSizeRadius = 35;  // of a corpse of 100 percent
     constexpr float kToTheSide = std::numbers::pi_v<float> / 4;
@@ -346,7 +346,9 @@ void Fight::AdvanceFoe(Foe& foe, uint32_t ms) {
         if (!foe.restMs) Spawn(foe);
         return;
     }
-    if (foe.health == foe.maxHealth) foe.attackers.clear();
+    // A foe that has a target may still be unhurt, because some spells only hurt it gradually.
+    const bool hasRecovered = !foe.target && foe.health == foe.maxHealth;
+    if (hasRecovered) foe.attackers.clear();
     if (foe.skillInUse) {
         if (CountDownEnds(foe.blowMs, ms)) FinishFoesSkill(foe);
         return;

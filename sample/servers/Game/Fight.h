@@ -3,7 +3,7 @@
 // settings says where the foes live:
 //     wolves = 450, 3900, 750, 3500   ; x and y of each; they attack players who come near
 //     beetles = 300, 4350             ; they only defend themselves
-//     saltback = -900, 4800           ; likewise, but it is far stronger, and has a skill that players have to dodge
+//     saltback = -900, 4800           ; only defends itself; far stronger, with a skill that players have to dodge
 // After a scene that pretends the player is hurt, "/health" shows everybody the player's real health again.
 #pragma once
 
@@ -60,7 +60,7 @@ private:
         Place home = {};
         uint32_t blows = 0;                       // since its last skill
         const SkillRecord* skillInUse = nullptr;  // `blowMs` is the time until the skill takes effect; null: a blow
-        std::set<Id128> attackers = {};           // the characters who have hurt it since it was last unhurt
+        std::set<Id128> attackers = {};           // the characters who have attacked it since it last recovered
     };
     using FoesOfMaps = std::map<uint32_t, std::vector<Foe>>;
     struct Use {
