@@ -278,6 +278,7 @@ void Fight::Spawn(Foe& foe) {
     foe.agent = kFirstFoe + (foe.agent - kFirstFoe + foes) % (kLives * foes);
     foe.health = foe.maxHealth;
     foe.skillInUse = nullptr;
+    foe.attackers.clear();
     for (const Player* player : PlayersInMap()) player->Get<Fight>().ShowFoeToPlayer(foe);
 }
 

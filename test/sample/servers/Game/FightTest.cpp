@@ -215,6 +215,17 @@ TEST(Fight, EverybodyWhoHasHurtAFoeIsRewarded) {
     EXPECT_FALSE(lies(kFirstLoot + 3));
 }
 
+TEST(Fight, ASpellThatHurtsAFoeOnlyGraduallyIsRewardedToo) {
+    constexpr uint32_t kBitterDraught = 12, kExperience = 40;
+    LocalServer server(2);
+    LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
+    ada.character.attributeRanks.assign(51, 15);
+    const uint32_t beetle = ada.Get<Fight>().AnyFoeNear({330, -4500, 0}, 50);
+    ada.Ask(Message(kUseSkill).U32(kBitterDraught).U32(0).U32(beetle).U8(0));
+    for (int tick = 0; tick < 200 && ada.Get<Fight>().IsLivingFoe(beetle); ++tick) server.Pass(100);
+    EXPECT_EQ(ada.character.experienceInLevel, kExperience);
+}
+
 TEST(Fight, FriendsHealAndRaiseEachOther) {
     constexpr uint32_t kMend = 9, kHelpingHand = 2;
     LocalGame game(2);
