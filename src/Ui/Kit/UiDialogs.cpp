@@ -25,9 +25,9 @@ UserWord MarginProc(const FrameMsg& msg, void* data, void* result) {
 constexpr uint32_t kKeysWork = 0x100;  // a timer; the buttons' own have lower ids
 
 UserWord LateKeysProc(const FrameMsg& msg, void* data, void* result) {
-    UserWord& areKeysOn = *msg.user;
-    if (msg.code == kFrTimer && FrameData<FrTimer>(data).id == kKeysWork) areKeysOn = true;
-    const bool isTooEarly = msg.code == kFrKeyDown && !areKeysOn;
+    UserWord* areKeysOn = msg.user;  // null for messages without a frame, which are never about timers or keys
+    if (msg.code == kFrTimer && FrameData<FrTimer>(data).id == kKeysWork) *areKeysOn = true;
+    const bool isTooEarly = msg.code == kFrKeyDown && !*areKeysOn;
     return isTooEarly ? 0 : FrameDefaultProc(msg, data, result);
 }
 
