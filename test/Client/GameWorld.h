@@ -14,7 +14,6 @@
 #include "Download/DnApi.h"
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Text/Text.h"
-#include "Net/Client/GcGame.h"
 #include "sample/servers/Common/Bytes.h"
 #include "test/Client/Heard.h"
 #include "test/Net/Msg/MsgPeer.h"
@@ -32,7 +31,6 @@ public:
         TextRegister();
         GameStateRegisterServices();
         GameMsgRegisterTables();
-        GcGameRegister();
         m_context = EvtContextCreate([](const EvtInfo&, const void*) {}, {});
         m_now = m_context->lastStepMs;
         Pass(0);

@@ -9,6 +9,7 @@
 #include "Client/ChatLine.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Party/PyCli.h"
+#include "Net/Client/GcGame.h"
 #include "View/Cinematic/CiCli.h"
 #include "sample/servers/Common/Friends.h"
 #include "sample/servers/Game/Bags.h"
@@ -58,6 +59,7 @@ protected:
         ProfileSetString(settings, u"Accounts", u"file", (SampleFolder() / "accounts.ini").u16string().c_str());
         world.emplace(settings);
         CiCliRegister();
+        GcGameRegister();  // for the results of whispers
         client.emplace();
     }
     Account& AccountOf(const char16_t* character) { return *world->accounts.OwnerOf(character); }
