@@ -157,11 +157,11 @@ void DnDialog::Input(const OsInputRecord& record) {
         case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
         case OsInputKind::kCaptureLost: return Activate(*this, nullptr);
         case OsInputKind::kMouseMove:
-            // The first position may be that of a resting pointer, over which the dialog has opened. It mustn't take
-            // the focus from the answer that Enter is about to give.
+            // The first position may be that of a resting pointer, over which the dialog has opened, or another window
+            // has closed. It mustn't take the focus from the answer that Enter is about to give.
             if (!std::exchange(knowsPointer, true)) return;
             return MovePointer(*this, FindUnder(*this, record, kDnHoverable));
-        case OsInputKind::kMouseLeave: return MovePointer(*this, nullptr);
+        case OsInputKind::kMouseLeave: knowsPointer = false; return MovePointer(*this, nullptr);
         case OsInputKind::kTimer: {
             OsWindowTimerKill(*this);
             DnControl* hovered = FindWith(*this, kDnIsHovered);

@@ -86,7 +86,7 @@ public:
 
     std::vector<DnControl> controls;  // in drawing order: the last one is on top
     bool isDirty = true;
-    bool knowsPointer = false;  // a position of the pointer has arrived
+    bool knowsPointer = false;  // a position of the pointer has arrived since it entered the window
     uint32_t fonts[kDnFontCount];
 };
 

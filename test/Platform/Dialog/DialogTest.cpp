@@ -81,6 +81,13 @@ TEST_F(DialogTest, GivesALinkTheFocusWhenThePointerHasMovedThere) {
     EXPECT_EQ(dialog.Focused(), 1u);
     dialog.Point(OsInputKind::kMouseMove, 6, 85);
     while (dialog.Focused() != 2) OsWindowPumpStep(true);
+
+    // Another window covers the dialog for a moment.
+    DnDialogFocus(dialog, 1);
+    dialog.Use(OsInputKind::kMouseLeave, 0);
+    dialog.Point(OsInputKind::kMouseMove, 6, 85);
+    dialog.Use(OsInputKind::kTimer, 0);
+    EXPECT_EQ(dialog.Focused(), 1u);
 }
 
 TEST_F(DialogTest, ListTakesKeysBeforeAnythingIsSelected) {
