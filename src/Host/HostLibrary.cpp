@@ -44,8 +44,9 @@ std::string HostLibraryFindMissing(const std::string& program) {
     const std::atomic<bool> isCancelled = false;
     std::string report;
     int exitCode;
-    // "ldd -d" also reports missing functions, but only in programs that are linked with "-z now", as the game is.
-    HostProcessRun({"ldd", "-d", program}, report, isCancelled, exitCode);
+    // With the first variable, the system's loader only reports what it would load. With the second one, it also
+    // reports missing functions, but only in programs that are linked with "-z now", as the game is.
+    HostProcessRun({"env", "LD_TRACE_LOADED_OBJECTS=1", "LD_WARN=yes", program}, report, isCancelled, exitCode);
     // A missing library also makes all its functions undefined, so functions only matter if there is no other reason.
     for (const char* reason : {"not found", "undefined symbol"}) {
         std::string missing;
