@@ -50,10 +50,11 @@ HostError OpenAny(const std::string& path, HostFileAccess access, int& descripto
     return descriptor < 0 ? HostErrorFromSystem(errno) : kHostOk;
 }
 
-// Takes the right to read a file from users who can't write to it.
+// Lets only those users read a file who can also write to it.
 void HideFromReaders(int descriptor, mode_t rights) {
-    if (!(rights & S_IWGRP)) rights &= ~mode_t(S_IRGRP);
-    if (!(rights & S_IWOTH)) rights &= ~mode_t(S_IROTH);
+    rights &= ~mode_t(S_IRGRP | S_IROTH);
+    if (rights & S_IWGRP) rights |= S_IRGRP;
+    if (rights & S_IWOTH) rights |= S_IROTH;
     fchmod(descriptor, rights);  // fails if the file belongs to another user, who has to do this
 }
 

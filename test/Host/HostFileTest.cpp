@@ -97,6 +97,7 @@ TEST(HostFile, HidesPersonalFilesFromUsersWhoCannotWriteToThem) {
         {"everybody", 0, 0, 0666},
         {"one, with an old file", 022, 0644, 0600},
         {"a group, with an old file", 022, 0664, 0660},
+        {"a group, which got the right to write later", 022, 0620, 0660},
     };
     char name[] = "/tmp/file-XXXXXX";
     const std::string folder = mkdtemp(name), path = folder + "/file";
