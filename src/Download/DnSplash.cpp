@@ -151,7 +151,7 @@ private:
         return true;
     }
 
-    // Returns false if the new program has started.
+    // Returns false if this process has to end.
     bool Apply() {
         switch (ApplyNewExe(m_clientId, m_options.isInstalled, m_folder)) {
             case Applied::kStarted: return false;

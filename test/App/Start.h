@@ -57,9 +57,9 @@ public:
     }
 
     std::string Content() const { return "Files.content=" + (m_folder / "content").string(); }
-    // Puts a new version of the program on the file server: one that does nothing. `build` 0: the program isn't signed.
-    std::string NewProgram(uint32_t build) {
-        std::string program = Read("/bin/true");
+    // Puts a new version of the program on the file server: by default, one that does nothing. `build` 0: it isn't
+    // signed.
+    std::string NewProgram(uint32_t build, std::string program = Read("/bin/true")) {
         std::vector<uint8_t> file(program.begin(), program.end());
         if (build) file = OsPatchMakeSignedCopy(file, build, kSecretKey);
         program.assign(file.begin(), file.end());

@@ -98,6 +98,27 @@ TEST_F(Start, FetchesADamagedProgramAgain) {
     EXPECT_EQ(Read(m_folder / "Qm.tmp"), program);
 }
 
+// The player installs the library, and starts the game again.
+TEST_F(Start, KeepsANewProgramForWhichALibraryIsMissing) {
+    Install();
+    constexpr uint32_t kNew = BuildNumber() + 1;
+    std::string program = Read("/bin/true");
+    program.replace(program.find("libc.so.6"), 9, "libc.so.x");
+    NewProgram(kNew, program);
+    QmServers servers({Content(), "Files.client=" + std::to_string(ProductFileId(kNew))});
+    UsePort(servers.port);
+    for (const bool isFetched : {true, false}) {
+        servers.log.clear();
+        servers.Hang();  // the program arrives while the window shows the progress
+        const pid_t process = Launch();
+        m_screen.Use("search --sync --onlyvisible --name Quellmark");
+        servers.GoOn();
+        EXPECT_EQ(Wait(process), 1);
+        servers.WaitFor("gone");
+        EXPECT_EQ(servers.log.find("file 4102,") != std::string::npos, isFetched) << servers.log;
+    }
+}
+
 TEST_F(Start, WaitsWhileContentKeepsArrivingDamaged) {
     Install();
     constexpr uint32_t kFile = 20000;  // only fetched with -image

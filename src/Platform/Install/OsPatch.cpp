@@ -14,6 +14,7 @@
 #include "Host/HostLibrary.h"
 #include "Host/HostProcess.h"
 #include "Host/HostThread.h"
+#include "Platform/EdReport.h"
 #include "Platform/ExeIo.h"
 #include "Platform/OsCmd.h"
 #include "Platform/Path.h"
@@ -187,8 +188,13 @@ HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program) {
 bool OsPatchLaunch(const char16_t* path) {
     // HostProcessStart succeeds even if the system then can't load the program. The game would close without a word.
     const std::string missing = HostLibraryFindMissing(PathToHost(path));
-    const std::string text = "The new version of the game can't start, because libraries are missing or too old:\n\n";
-    if (!missing.empty()) ExeIoEndProgram((text + missing).c_str());
+    if (!missing.empty()) {
+        const std::string text =
+            "The new version of the game can't start, because libraries are missing or too old:\n\n" + missing;
+        ExePrintAndSetExitCode(text);
+        EdShowFatalMessage(text.c_str());
+        return true;  // the caller ends this process in order, so that the archive keeps the downloaded program
+    }
     std::span<const std::string> words = OsCmdGetWords();
     std::vector<std::string> command = {PathToHost(path)};
     if (!words.empty()) command.insert(command.end(), words.begin() + 1, words.end());

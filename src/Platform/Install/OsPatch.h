@@ -31,6 +31,6 @@ bool OsPatchApply(std::span<const uint8_t> program, uint32_t build, const char16
 
 HostError OsPatchWrite(const char16_t* path, std::span<const uint8_t> program);
 
-// Starts a program with the arguments of this process. If the system lacks libraries for it, shows them to the player
-// and ends this process.
+// Starts a program with the arguments of this process, or tells the player which libraries it lacks. In both cases, the
+// caller then has to end this process. Returns false if the program can't be started for another reason.
 bool OsPatchLaunch(const char16_t* path);

@@ -190,7 +190,7 @@ TEST_F(Install, SaysWhatTheSystemLacksForTheNewVersion) {
         Bytes program = ReadFile("/bin/true");
         std::ranges::search(program, needed).back() = 'x';
         program = OsPatchMakeSignedCopy(program, kBuild, kSecretKey);
-        EXPECT_EXIT(OsPatchApply(program, kBuild, target.c_str()), ::testing::ExitedWithCode(1), message);
+        EXPECT_EXIT(_exit(OsPatchApply(program, kBuild, target.c_str())), ::testing::ExitedWithCode(true), message);
     }
 }
 
