@@ -62,7 +62,10 @@ std::string FindMistake(std::span<const uint8_t> program, const HostSignatureKey
     if (Contains(program, kSamplePublicKey)) return "trusts the sample's servers, whose secret key is public";
     if (!Contains(program, publisherKey)) return "lacks your kPublisherKey, and would never accept a new version";
     if (!Contains(program, serverKey)) return "lacks your kServerKey, and couldn't log in to your servers";
-    if (Contains(program, std::string_view("quellmark.example"))) return "still has addresses at quellmark.example";
+    std::vector<uint8_t> letters(program.begin(), program.end());
+    std::erase(letters, 0);  // one of the addresses is in UTF-16
+    for (std::string domain : {"quellmark.example", "tovrenic.example"})
+        if (Contains(letters, domain)) return "still has addresses at " + domain;
     return {};
 }
 

@@ -89,6 +89,9 @@ TEST_F(Sign, SignsOnlyProgramsThatPlayersCanUse) {
         {"can't log in", updatable, m_key, "5", "failed"},
         {"looks for the servers in the sample's domain", join(good, std::string("quellmark.example")), m_key, "5",
          "failed"},
+        {"tests the connection there", join(good, std::string("q\0u\0e\0l\0l\0m\0a\0r\0k\0.\0e\0x\0a\0m\0p\0l\0e", 33)),
+         m_key, "5", "failed"},
+        {"sends players to the sample's help", join(good, std::string("help.tovrenic.example")), m_key, "5", "failed"},
         {"a library", keyless, m_key, "0", ""},
         {"signed with the servers' key", good, m_key.string() + ".servers", "5", "failed"},
     };
