@@ -348,7 +348,11 @@ TEST_F(Install, LetsThePlayerChooseAFolder) {
     fs::create_directories(m_home + "/Games/Old");
     Screen screen;
     char16_t path[kPathSize] = u"/nowhere";
-    std::thread player([&] { screen.Use("search --sync --onlyvisible --name Select windowfocus --sync key Escape"); });
+    std::thread player([&] {
+        screen.Use("search --sync --onlyvisible --name Select windowfocus --sync");
+        // In the same command, xdotool would fail when the window closes, and never release the key.
+        screen.Use("key Escape");
+    });
     EXPECT_FALSE(InFolderBrowse(path));
     player.join();
 
