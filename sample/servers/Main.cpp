@@ -85,7 +85,6 @@ int main(int count, char** words) {
     LogAddCallback(Print);
     try {
         HProfile settings = ReadSettings({words + 1, words + count});
-        CheckQuotes(ProfileGetString(settings, u"Login", u"motd", u""));
         FileServer files(settings);
         if (!ConstLoadTable(ConstFile::kSkills, files.content.Read(uint32_t(ConstFile::kSkills))))
             throw std::runtime_error("the content has no usable table of skills");

@@ -1,5 +1,5 @@
-// Finds a typing mistake in the files that people write for the servers: settings, accounts and news. Profile.h
-// explains their format.
+// Finds a typing mistake in the settings and accounts that people write for the servers. Profile.h explains the format.
+// Texts with several lines, as in the news, would count as mistakes.
 #pragma once
 
 #include <string>

@@ -320,7 +320,7 @@ TEST_F(GcAccount, KeepsPreferencesThatChangeWithoutALogin) {
 }
 
 TEST_F(GcAccount, TakesTheMessageOfTheDayOnceAndWhole) {
-    std::string message(10000, 'm');
+    const std::string message = "text = \"Two\nlines\"\n" + std::string(10000, 'm');
     std::ofstream(s_player->folder / "motd") << message;
     QmServers servers({"Login.motd=" + (s_player->folder / "motd").string()});
     for (int time = 0; time < 2; ++time) {
