@@ -126,11 +126,11 @@ int main(int count, char** words) {
     std::ifstream stream(words[2], std::ios::binary);
     std::vector<uint8_t> program{std::istreambuf_iterator<char>(stream), {}};
     if (!HostIsProgram(program)) return Fail(words[2] + std::string(" isn't a program"));
-    const bool isForPlayers = build != kOsPatchBuildOfAnyLibrary;
-    const std::string mistake = isForPlayers ? FindMistake(program, HostPublicKey(key), MakePublicKey(serverKey)) : "";
+    const bool isLibrary = build == kOsPatchBuildOfAnyLibrary;
+    const std::string mistake = isLibrary ? "" : FindMistake(program, HostPublicKey(key), MakePublicKey(serverKey));
     if (!mistake.empty()) return Fail(words[2] + (' ' + mistake) + ".\n" + kHowToCorrect);
     HostError error = HostFileReplace(words[2], OsPatchMakeSignedCopy(program, build, key), HostFileUse::kProgram);
     if (error) return Fail(words[2] + (": " + HostErrorText(error)));
-    if (isForPlayers) std::cout << ProductFileId(build) << '\n';
+    if (!isLibrary) std::cout << ProductFileId(build) << '\n';
     return 0;
 }

@@ -39,7 +39,8 @@ void Chat::OnMessage(const ClientMessage& message) {
         case '"': {  // a whisper: NAME,TEXT. Without a comma, everything counts as the name, and nobody has such a name
             const size_t comma = rest.find(',');
             const auto text = comma == rest.npos ? std::u16string_view() : rest.substr(comma + 1);
-            if (Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text)) return;
+            const bool isLoggedIn = Whisper(m_world, m_player, std::u16string(rest.substr(0, comma)), text);
+            if (isLoggedIn) return;
             Notify(m_player, EncodeText(kTextNobodyHeard));
             return Send(Message(kWhisperResult).U32(kLogInAgain).U32(0).CountedText(u"").CountedText(u""));
         }

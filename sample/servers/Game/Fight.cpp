@@ -17,7 +17,9 @@
 
 struct Fight::Breed {
     const char16_t* key;
-    uint32_t npc, model, percent, name, level, experience;  // `percent`: its size; `name`: the id of a text
+    uint32_t npc, model;
+    uint8_t percent;                   // its size
+    uint32_t name, level, experience;  // `name`: the id of a text
     float health, damage, speed;
     float aggroRadius, leash;  // how near players may come before it attacks; how far from its home it fights
     std::string_view loot;
@@ -52,12 +54,17 @@ constexpr int32_t kStepAsideMs = 500;  // the time for a step aside
 constexpr uint32_t kBreakingWave = 201;  // a skill that players can't have
 
 constexpr Fight::Breed kBreeds[] = {
-    // key, npc, model, percent, name, level, experience; health, damage, speed, aggroRadius, leash;
-    // loot, lootCount, skill, advice
-    {u"wolves", 50, 1352001, 100, 100011, 3, 100, 120, 8, 260, 350, 1500, "claw", 1},
-    {u"beetles", 51, 1352002, 100, 100216, 1, 40, 45, 4, 160, 0, 1500, "coins", 12},
+    // clang-format off
+    // key        npc    model  percent    name  level  experience
+    //    health  damage  speed  aggroRadius  leash  loot  lootCount  skill  advice
+    {u"wolves",    50, 1352001,     100, 100011,     3,        100,
+             120,      8,   260,         350,  1500, "claw",       1},
+    {u"beetles",   51, 1352002,     100, 100216,     1,         40,
+              45,      4,   160,           0,  1500, "coins",     12},
     // A long leash, because players who step back from each wave lead it far inland.
-    {u"saltback", 49, 1352003, 220, 100217, 22, 800, 850, 17, 240, 0, 2500, "shell", 1, kBreakingWave, 100218},
+    {u"saltback",  49, 1352003,     220, 100217,    22,        800,
+             850,     17,   240,           0,  2500, "shell",      1, kBreakingWave, 100218},
+    // clang-format on
 };
 
 float Around(float middle, float spread) { return middle + spread * (float(MakeRandom() % 201) / 100 - 1); }
@@ -110,7 +117,8 @@ void Fight::OnEnter() {
     for (const Breed& breed : kBreeds) {
         constexpr uint32_t kLeavesCorpse = 0x8, kProfession = 1;
         if (std::ranges::find(Foes(), &breed, &Foe::breed) == Foes().end()) continue;
-        Bytes npc = Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(breed.percent << 24).U32(0);
+        const uint32_t look = uint32_t(breed.percent) << 24;  // the top byte is the size
+        Bytes npc = Message(kNpcDescribed).U32(breed.npc).U32(breed.model).U32(0).U32(look).U32(0);
         Send(npc.U32(kLeavesCorpse).U8(kProfession).U8(breed.level).CountedText(EncodeText(breed.name)));
     }
     for (const Foe& foe : Foes()) {
@@ -380,10 +388,10 @@ void Fight::SufferBite(const Foe& foe) {
     Tell(kHits, foe);
     const bool isBlocked = float(MakeRandom() % 100) < m_own.effects[kHoldTheLine].strength;
     if (isBlocked) return Tell(kBlocks, m_own, foe.agent);
-    Suffer(foe, std::round(Around(foe.breed->damage, 2)));
+    HurtPlayer(foe, std::round(Around(foe.breed->damage, 2)));
 }
 
-void Fight::Suffer(const Foe& foe, float damage, uint32_t skill) {
+void Fight::HurtPlayer(const Foe& foe, float damage, uint32_t skill) {
     Hurt(m_own, foe, damage - m_own.effects[kLanternWard].strength, skill);
     if (HasFallen() && foe.breed->advice) Notify(m_player, EncodeText(foe.breed->advice));
 }

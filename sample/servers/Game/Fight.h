@@ -59,7 +59,7 @@ private:
         const Breed* breed = nullptr;
         Place home = {};
         uint32_t blows = 0;                       // since its last skill
-        const SkillRecord* skillInUse = nullptr;  // `blowMs` is the time until the skill takes effect; null: a blow
+        const SkillRecord* skillInUse = nullptr;  // null: none
         std::set<Id128> attackers = {};           // the characters who have attacked it since it last recovered
     };
     using FoesOfMaps = std::map<uint32_t, std::vector<Foe>>;
@@ -96,7 +96,7 @@ private:
     void BeginFoesSkill(Foe& foe, uint32_t skill) const;
     void FinishFoesSkill(Foe& foe) const;
     void SufferBite(const Foe& foe);
-    void Suffer(const Foe& foe, float damage, uint32_t skill = 0);
+    void HurtPlayer(const Foe& foe, float damage, uint32_t skill = 0);  // less what the player's ward absorbs
 
     // The player's blows and health.
     void AdvancePlayer(uint32_t ms);

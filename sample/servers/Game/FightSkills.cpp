@@ -21,7 +21,7 @@ constexpr uint32_t kCastTime = 61, kEnergySpent = 62;
 // by themselves.
 constexpr size_t kOnTarget = 1;
 
-// Returns how far around its target the skill also hurts other foes. 0: it doesn't.
+// Returns how far around its target the skill hurts opponents, or 0.
 float SplashRadiusOf(const SkillRecord& skill) { return skill.ranges[0]; }
 
 // Finds a skill that players can have. Returns null for any other skill.
@@ -204,6 +204,6 @@ void Fight::FinishFoesSkill(Foe& foe) const {
     for (const Player* opponent : OpponentsOf(foe)) {
         Fight& fight = opponent->Get<Fight>();
         const bool isReached = Distance(opponent->place, PlaceOf(foe)) < SplashRadiusOf(skill);
-        if (isReached && fight.m_own.health > 0) fight.Suffer(foe, ValueAt(0, skill.scaleA), skill.id);
+        if (isReached && fight.m_own.health > 0) fight.HurtPlayer(foe, ValueAt(0, skill.scaleA), skill.id);
     }
 }

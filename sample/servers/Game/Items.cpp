@@ -33,6 +33,7 @@ constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {
 }
 constexpr uint32_t Prefix(uint32_t part) { return part << 1; }
 constexpr uint32_t Suffix(uint32_t part) { return part << 1 | 1; }
+constexpr uint32_t kLineArmour = 572;
 constexpr uint32_t kLineFilledPages = 648;  // of a book, a bit each
 std::vector<uint32_t> Blade(uint32_t least, uint32_t most) { return {Line(587, 2), Line(kLineDamage, most, least)}; }
 std::vector<uint32_t> Dye(uint32_t colour) { return {Word(589, colour << 8), Word(590, colour)}; }
@@ -62,17 +63,17 @@ const std::vector<ItemKind>& ItemKinds() {
          {Line(587, 5), Line(kLineDamage, 22, 11)}},
         {"wand", 98726, kTypeWand, 35, kUnidentified, {Line(587, 8), Line(kLineDamage, 22, 11)}},
         {"shield", 98727, kTypeShield, 30, kIdentified, {Line(kLineRequires, 21, 4), Line(635, 12), Line(529, 1, 10)}},
-        {"shell", 98755, kTypeShield, 400, kIdentified | kRare, {Line(572, 16), Line(kLineHealth, 40)}},
+        {"shell", 98755, kTypeShield, 400, kIdentified | kRare, {Line(kLineArmour, 16), Line(kLineHealth, 40)}},
         {"coat", 98728, kTypeCoat, 40, kArmor, {Line(573, 70, 20)}, 0, kWayfarer},
-        {"leggings", 98729, kTypeLeggings, 30, kArmor, {Line(572, 60)}, 0, kWayfarer},
-        {"boots", 98730, kTypeBoots, 20, kArmor, {Line(572, 60), Line(530, 0, 10)}, 0, kWayfarer},
-        {"gloves", 98731, kTypeGloves, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
-        {"cap", 98732, kTypeHeadgear, 20, kArmor, {Line(572, 60)}, 0, kWayfarer},
-        {"cuirass", 98750, kTypeCoat, 90, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"chausses", 98751, kTypeLeggings, 60, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"greaves", 98752, kTypeBoots, 40, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"gauntlets", 98753, kTypeGloves, 40, kArmor, {Line(572, 80)}, 0, kWarden},
-        {"helm", 98754, kTypeHeadgear, 40, kArmor, {Line(572, 80)}, 0, kWarden},
+        {"leggings", 98729, kTypeLeggings, 30, kArmor, {Line(kLineArmour, 60)}, 0, kWayfarer},
+        {"boots", 98730, kTypeBoots, 20, kArmor, {Line(kLineArmour, 60), Line(530, 0, 10)}, 0, kWayfarer},
+        {"gloves", 98731, kTypeGloves, 20, kArmor, {Line(kLineArmour, 60)}, 0, kWayfarer},
+        {"cap", 98732, kTypeHeadgear, 20, kArmor, {Line(kLineArmour, 60)}, 0, kWayfarer},
+        {"cuirass", 98750, kTypeCoat, 90, kArmor, {Line(kLineArmour, 80)}, 0, kWarden},
+        {"chausses", 98751, kTypeLeggings, 60, kArmor, {Line(kLineArmour, 80)}, 0, kWarden},
+        {"greaves", 98752, kTypeBoots, 40, kArmor, {Line(kLineArmour, 80)}, 0, kWarden},
+        {"gauntlets", 98753, kTypeGloves, 40, kArmor, {Line(kLineArmour, 80)}, 0, kWarden},
+        {"helm", 98754, kTypeHeadgear, 40, kArmor, {Line(kLineArmour, 80)}, 0, kWarden},
         {"backpack", 98733, kTypeBag, 0, 0, {Line(580, 20)}},
         {"pouch", 98734, kTypeBag, 25, 0, {Line(580, 5)}},
         {"blue-dye", 98735, kTypeDye, 15, kIdentified, Dye(2), 2},

@@ -346,7 +346,7 @@ void Scenes::MakeListenIfSpokenTo(uint32_t listener) {
     constexpr float kEarshot = 400;
     Moving& moving = m_player.Get<Moving>();
     const std::optional<Place> place = moving.PlaceOf(listener);
-    const std::vector<Player*> players = PlayersInMap();  // this player comes at the end
+    const std::vector<Player*> players = PlayersInMap();
     const bool isPlayer = std::ranges::count(players, listener, &Player::number);
     if (!place || isPlayer) return;  // only the people of scenes listen
     const auto speaks = [&](const Player* player) {
@@ -355,7 +355,7 @@ void Scenes::MakeListenIfSpokenTo(uint32_t listener) {
         return partner == listener && Distance(*place, player->place) < kEarshot;
     };
     if (m_partner == listener && !speaks(&m_player)) m_partner = 0;
-    const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);
+    const auto speaker = std::find_if(players.rbegin(), players.rend(), speaks);  // from the end, where this player is
     if (speaker != players.rend())
         moving.MakeListen(listener, (*speaker)->place);
     else
