@@ -198,10 +198,9 @@ bool DnArchiveOpen() {
     constexpr uint32_t kRetryMs = 500;
     char16_t path[kPathSize];
     GetArchivePath(path);
-    // Hides the archive from other users, because it holds the account's name and the key to the running game. Players
-    // who share an installation can all write to the archive, so they can still read it.
-    if (HostFile file; HostFileOpen(PathToHost(path), HostFileAccess::kPersonal, file) == kHostOk)
-        HostFileClose(file.descriptor);
+    // Other users mustn't read the account's name and the key to the running game. Players who share an installation
+    // can all write to the archive, so they can still read it.
+    HostFileLetOnlyWritersRead(PathToHost(path));
     for (int attempt = 0; !s_archive && attempt < kAttempts; ++attempt) {
         if (attempt) ExeSleep(kRetryMs);
         s_archive = FileArchiveOpen(path, kFileRead | kFileWrite, nullptr, ShowRepair);

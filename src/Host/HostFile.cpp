@@ -50,14 +50,6 @@ HostError OpenAny(const std::string& path, HostFileAccess access, int& descripto
     return descriptor < 0 ? HostErrorFromSystem(errno) : kHostOk;
 }
 
-// Lets only those users read a file who can also write to it.
-void HideFromReaders(int descriptor, mode_t rights) {
-    rights &= ~mode_t(S_IRGRP | S_IROTH);
-    if (rights & S_IWGRP) rights |= S_IRGRP;
-    if (rights & S_IWOTH) rights |= S_IROTH;
-    fchmod(descriptor, rights);  // fails if the file belongs to another user, who has to do this
-}
-
 HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     struct stat status;
     if (fstat(descriptor, &status) != 0) return HostErrorFromSystem(errno);
@@ -66,7 +58,6 @@ HostError Claim(int descriptor, HostFileAccess access, HostFile& file) {
     // Fails only if another program holds the lock, because some network disks don't support locks.
     int lock = access == HostFileAccess::kRead ? LOCK_SH : LOCK_EX;
     if (flock(descriptor, lock | LOCK_NB) != 0 && errno == EWOULDBLOCK) return kHostInUse;
-    if (access == HostFileAccess::kPersonal) HideFromReaders(descriptor, status.st_mode & 0777);
     file = {descriptor, uint64_t(status.st_size), HostFileTime(status.st_mtim)};
     return kHostOk;
 }
@@ -101,6 +92,19 @@ HostError HostFileOpen(const std::string& path, HostFileAccess access, HostFile&
 }
 
 int HostFileClose(int descriptor) { return close(descriptor); }
+
+void HostFileLetOnlyWritersRead(const std::string& path) {
+    HostFile file;
+    if (HostFileOpen(path, HostFileAccess::kCreate, file)) return;
+    struct stat status;
+    if (fstat(file.descriptor, &status) == 0) {
+        mode_t rights = status.st_mode & 0777 & ~mode_t(S_IRGRP | S_IROTH);
+        if (rights & S_IWGRP) rights |= S_IRGRP;
+        if (rights & S_IWOTH) rights |= S_IROTH;
+        fchmod(file.descriptor, rights);  // fails if the file belongs to another user, who has to do this
+    }
+    close(file.descriptor);
+}
 
 int64_t HostFileRead(int descriptor, void* buffer, size_t size, uint64_t offset) {
     return pread(descriptor, buffer, size, off_t(offset));

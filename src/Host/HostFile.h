@@ -9,11 +9,10 @@
 #include "Host/HostPath.h"
 
 enum class HostFileAccess {
-    kRead,      // shared with other readers
-    kWrite,     // exclusive; allows reading, too
-    kCreate,    // like kWrite; creates the file if it is missing
-    kSecret,    // like kCreate, but only the owner can read a new file
-    kPersonal,  // like kCreate, but users who can't write to the file can't read it either, even if it isn't new
+    kRead,    // shared with other readers
+    kWrite,   // exclusive; allows reading, too
+    kCreate,  // like kWrite; creates the file if it is missing
+    kSecret,  // like kCreate, but only the owner can read a new file
 };
 struct HostFile {
     int descriptor;
@@ -22,6 +21,7 @@ struct HostFile {
 };
 HostError HostFileOpen(const std::string& path, HostFileAccess access, HostFile& file);  // only regular files
 int HostFileClose(int descriptor);
+void HostFileLetOnlyWritersRead(const std::string& path);  // creates the file if it is missing
 
 // Each returns the number of bytes read or written, which may be fewer than requested, or -1.
 int64_t HostFileRead(int descriptor, void* buffer, size_t size, uint64_t offset);

@@ -107,10 +107,8 @@ TEST(HostFile, HidesPersonalFilesFromUsersWhoCannotWriteToThem) {
             fs::permissions(path, fs::perms(oldRights));
         }
         const mode_t before = umask(withheld);
-        HostFile file;
-        EXPECT_EQ(HostFileOpen(path, HostFileAccess::kPersonal, file), kHostOk);
+        HostFileLetOnlyWritersRead(path);
         umask(before);
-        HostFileClose(file.descriptor);
         EXPECT_EQ(fs::status(path).permissions(), fs::perms(expected)) << players;
         fs::remove(path);
     }
