@@ -122,6 +122,7 @@ public:
         SetDefaults();
     }
 
+    // Loads the text into a copy. Only the constructor above registers the table for its file; copying doesn't.
     std::string FindMistake(std::string_view text) const override { return ConstTable(*this).Load(text); }
 
     const Row& operator[](uint32_t index) const { return ConstCheckedAt(m_rows, index); }

@@ -76,7 +76,7 @@ class RootMenu : public UiWindow {
     }
 
     // Closes the question of AskLeave, because agreeing would log the player out now. Also closes options that were
-    // opened in the game, because undoing changes there could give this player's keys to the next account.
+    // opened in the game, because undoing changes there could give this player's key bindings to the next account.
     void CloseWhatNeedsGame() const {
         DestroyChild(kUiRootLeave);
         const HFrame options = Get(kUiRootOptions);

@@ -36,8 +36,8 @@ void Tell(TextId text, TextParams params = {}) { CommCliShowCodedText(kChatSyste
 
 // Whispers.
 
-// Whether the player knows the sender: from the party, as a friend, or from an earlier party. Earlier whispers don't
-// count, because anybody can send one.
+// Whether the player knows the sender: from the party, as a friend, or from an earlier party. Earlier trades don't
+// count, because anybody can ask for one.
 bool IsKnown(const char16_t* sender) {
     if (const PlayerNumber player = ChCliPlayerFindByName(sender); player && PyCliPartyFindPlayer(kPartyOwn, player))
         return true;

@@ -90,8 +90,7 @@ void OnGameLost(uint32_t reason) {
     FrameBroadcast(kMsGameLost, reason);
     const MsTravel last = travel;
     LeaveGame();
-    // The journey to the next server goes on. hasCancelledConnection needn't be kept, because cancelling a connection
-    // twice does no harm.
+    // The journey to the next server goes on. hasCancelledConnection isn't kept: it only spares a second cancellation.
     travel.waitsForTicket = last.waitsForTicket;
     travel.hasCancelledTicket = last.hasCancelledTicket;
     travel.waitsForConnection = last.waitsForConnection;

@@ -76,8 +76,7 @@ std::optional<std::vector<std::shared_ptr<ModelFileAnim>>> LoadMerged(const Mode
         // The other file must have sequences, and as many bones as this one. A file that names itself has no sequences
         // yet, and is refused, too.
         const bool isFit = !file->sequences.empty() && file->bones.size() == anim.bones.size();
-        // ModelFileLoad keeps no record of a missing file. This file may have been expanded without it.
-        const bool isMissing = !ModelFileIsCached(kModelAnim, file->name.c_str());
+        const bool isMissing = !ModelFileIsCached(kModelAnim, file->name.c_str());  // only files that exist are cached
         const bool isNeeded = std::ranges::count(anim.sequences, files.size() + 1, &MdlSequence::file);
         const bool mayStayMissing = isMissing && !isNeeded;
         if (!isFit && !mayStayMissing) return {};

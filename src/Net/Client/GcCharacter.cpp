@@ -45,6 +45,7 @@ void OnSummaryStored(const GcId& id, const GcCharacterDataResult& record) {
         changed->stored.assign(stored.begin(), stored.end());
         return;  // the list may already have a later summary
     }
+    // Lists a new character. KeepSummary only remembers those that are listed already.
     GcRemoveDeletedCharacter(record.name);
     GcCharacterInfo& created = GcFindOrAddCharacter(record.name);
     created.id = id;

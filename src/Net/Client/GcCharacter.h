@@ -25,8 +25,8 @@ void GcDeleteCharacter(const char16_t* name);
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName);
 void GcPaidRenameCharacter(const char16_t* oldName, const char16_t* newName);
 // Stores a character's summary, which has at most 64 bytes. GcFindCharacter gives it at once. If the player isn't
-// logged in, the server gets it after the next login. Neither is true for a new character, which isn't in the account's
-// list until the server has stored its first summary.
+// logged in, the server gets it after the next login. A new character only joins the account's list when the server has
+// stored its first summary, which is lost without a login.
 void GcUpdateCharacterData(const char16_t* name, const GcId& id, std::span<const uint8_t> summary);
 void GcCharacterScreenQuery();  // nothing calls this; the answer is a GcValueResult
 

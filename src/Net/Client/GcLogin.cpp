@@ -39,10 +39,10 @@ private:
     GcId m_formerCharacterId;
 };
 
-// Returns false if the player has deleted or renamed the character since. Servers that ask for a name would refuse it.
-bool HasTypedCharacter(const GcAccount& account) {
+// Returns true if the player has deleted or renamed the character since. Servers that ask for a name would refuse it.
+bool IsTypedCharacterGone(const GcAccount& account) {
     const char16_t* typed = account.typedCharacter;
-    return !*typed || std::ranges::any_of(account.characters, [typed](const GcCharacterInfo& character) {
+    return *typed && std::ranges::none_of(account.characters, [typed](const GcCharacterInfo& character) {
         return character.status != kGcCharacterDeleted && StrCmpIW(character.name, typed) == 0;
     });
 }
@@ -60,7 +60,7 @@ LoginTransaction::LoginTransaction(const GcLoginInput& input, const std::optiona
     if (isAgain) {
         m_password = account.password;
         name = account.loginName;
-        record.typedCharacter = HasTypedCharacter(account) ? account.typedCharacter : account.character;
+        record.typedCharacter = IsTypedCharacterGone(account) ? account.character : account.typedCharacter;
     }
     StrCopyLowerW(record.account.text, name, std::size(record.account.text));
     record.character = m_namesCharacter ? input.character : account.character.text;
@@ -107,7 +107,8 @@ void LoginTransaction::StoreInAccount() {
     account.password = m_password;
     account.typedCharacter = record.typedCharacter;
     account.homeRegion = record.region;
-    // A player in a game stays where the game is. After a logout, the game's connection may still be closing.
+    // A player in a game stays where the game is. After GcLogout, hasLoggedIn is false, but the game's connection may
+    // still be closing.
     const bool isInGame = account.hasLoggedIn && GcGetGameConn();
     if (!isInGame) account.currentRegion = record.region;
     // Keeps changes that couldn't be stored, unless the player has changed the preferences on another computer since.

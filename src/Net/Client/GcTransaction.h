@@ -37,7 +37,7 @@ void GcRunTransactions();  // call it after each new request, and after each eve
 void GcCancelTransactions(std::initializer_list<GcRequest> kinds);  // spares requests that have been answered
 constexpr std::initializer_list<GcRequest> kGcTravelRequests = {GcRequest::kDistrictCounts, GcRequest::kTicket,
                                                                 GcRequest::kGameConnection};
-// Cancels all requests. Uploads that still wait for their turn are sent first, because nothing needs their answers.
+// Cancels all requests. Uploads that still wait for their turn are sent, but nothing waits for their answers.
 void GcCancelTransactions();
 void GcDiscardTransactions();  // calls GcCancelTransactions, and deletes all requests without posting their results
 

@@ -38,13 +38,13 @@ void AskAbout(uint32_t item, GmChild box, TextId question) {
     UiDialogDelayKeys(GmViewAsk(box, text, kDlgMsgHasYesNo | kDlgMsgHasIcon1));
 }
 
-// Returns whether the server may have taken `item` from `stack`, and given it an id of its own. If the two are alike
-// but don't stack, an item that lies in a bag is just another one of this kind. Doesn't compare the keys, because the
-// item's details may still be missing.
+// Returns whether the server may have taken `item` from `stack`, and given it an id of its own. Doesn't compare
+// ItItemInfo::key, which may not have arrived yet.
 bool MayBeFromStack(uint32_t item, uint32_t stack) {
     const ItItemInfo &taken = ItCliItemGetInfo(item), &whole = ItCliItemGetInfo(stack);
     const bool isAlike = taken.file == whole.file && taken.type == whole.type;
-    return isAlike && (whole.flags & kItemStacks || !ItCliItemIsInBag(item));
+    const bool isAnotherItem = !(whole.flags & kItemStacks) && ItCliItemIsInBag(item);  // such as a second sword
+    return isAlike && !isAnotherItem;
 }
 
 void OnSalvageOffered(const ItChoices& offer) {
