@@ -87,7 +87,8 @@ foreach(NAME Standard Testing)
 endforeach()
 target_precompile_headers(Testing PRIVATE <filesystem> <fstream> <random> <thread> <gtest/gtest.h>)
 target_link_libraries(Testing GTest::gtest)
-# The tested code is optimised; its tests needn't be. CMake would leave out the second -U_FORTIFY_SOURCE without "SHELL:".
+# The tested code is optimised; its tests needn't be. _FORTIFY_SOURCE only works in optimised code. Without "SHELL:",
+# CMake would leave out the second -U_FORTIFY_SOURCE.
 set(TEST_OPTIONS "SHELL:-O0 -U_FORTIFY_SOURCE")
 target_compile_options(Testing PRIVATE ${TEST_OPTIONS})
 

@@ -157,9 +157,10 @@ TEST_F(Evening, SurvivesBrokenFiles) {
         bool isInWorld = false;
         // A round ends when the character has walked, or the game has exited.
         for (int rounds = 0; rounds < kRounds && Clock::now() < end;) {
-            // In the world, Escape closes the chat, which would take all other keys.
-            ada.Use((isInWorld ? "key Escape" : "key ctrl+a") + Keys("quellmark") +
-                    " sleep 0.5 key Return w keydown w sleep 0.5 keyup w key i k c space");
+            const std::string logInAndPlay = Keys("quellmark") + " sleep 0.5 key Return";
+            // In the world, these keys open windows. Escape first closes the chat, which would take them all.
+            ada.Use((isInWorld ? "key Escape" : "key ctrl+a") + logInAndPlay +
+                    " w keydown w sleep 0.5 keyup w key i k c space");
             const std::string log = servers.ReadLog();
             if (log.find("lacks the map") != log.npos) break;  // without it, nobody can walk
             if (log.find("has entered map") != log.npos) isInWorld = true;

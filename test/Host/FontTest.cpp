@@ -67,10 +67,10 @@ TEST(FontSubstitute, IsAnyFontWithLettersIfTheUsualOnesAreMissing) {
     fs::copy_file("/usr/share/fonts/truetype/dejavu/DejaVuSerif.ttf", folder / "Other.ttf");
     const std::string script =
         "for fonts in /usr/local/share/fonts /usr/share/fonts; do"
-        " [ ! -d $fonts ] || mount --bind $0 $fonts || exit;"
-        " done; exec $1 --gtest_filter=Font.WrapsBetweenWords";
-    const std::string command = hidden + "sh -c '" + script + "' " + folder.string() + ' ' + program.string();
-    EXPECT_EQ(system(command.c_str()), 0);
+        " [ ! -d $fonts ] || mount --bind $folder $fonts || exit;"
+        " done; exec $program --gtest_filter=Font.WrapsBetweenWords";
+    const std::string variables = "folder=" + folder.string() + " program=" + program.string() + ' ';
+    EXPECT_EQ(system((variables + hidden + "sh -c '" + script + "'").c_str()), 0);
     fs::remove_all(folder);
 }
 
