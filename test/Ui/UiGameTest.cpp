@@ -160,11 +160,12 @@ TEST_F(UiGame, TheNextGameBeginsWhereTheLastOneEnded) {
     MsCliSetCharacterName(u"Ada");
     MsCliSetCharacterKey({1});
     Arrive(kTown);
+    const uint32_t lastMap = MsCliGetMapId();
     FrameBroadcast(kChCliGameCanBeShown);
     FrameBroadcast(kMsGameLost, 0u);  // leads to the characters
     ASSERT_TRUE(GcFindCharacter(u"Ada", play.character));
     CtlNotify(FrameGetChild(m_game, kPregame), kUiPregamePlay, UserWord(&play));
-    EXPECT_EQ(MsCliState::Get().request.ticket.mapId, 55u);
+    EXPECT_EQ(MsCliState::Get().request.ticket.mapId, lastMap);
 }
 
 }  // namespace

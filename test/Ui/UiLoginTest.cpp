@@ -132,6 +132,9 @@ protected:
         CtlEditSetText(Field(Credentials(), kPassword), password);
         Press(kLogin, 2);
     }
+    bool AwaitLogin() {
+        return WaitFor([] { return TakeNotices() == "7:6"; });  // kUiLoginFrameLoggedIn
+    }
     void Press(Dialog dialog, int32_t button) {
         // Enables the button, because the dialog doesn't notice what CtlEditSetText has done.
         FrameEnable(Box(dialog, button), true);
@@ -181,7 +184,7 @@ TEST_F(UiLogin, TakesEveryStepThatTheServerAsksFor) {
     CtlEditSetText(Box(kMatrixCard, kAnswer), u"123");
     EXPECT_EQ(TakeNotices(), "");
     Press(kMatrixCard, kCardOk);
-    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    EXPECT_TRUE(AwaitLogin());
 }
 
 TEST_F(UiLogin, CanBeLeftAtEveryStep) {
@@ -299,7 +302,7 @@ TEST_F(UiLogin, SaysWhyItHasFailed) {
         EXPECT_FALSE(UiCredentialsAreComplete(Credentials()));
     }
     LogIn(u"ana@example.com");
-    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    EXPECT_TRUE(AwaitLogin());
 }
 
 TEST_F(UiLogin, BeginsWithTheCommandLinesAccountAndComesBackToTheLast) {
@@ -313,7 +316,7 @@ TEST_F(UiLogin, BeginsWithTheCommandLinesAccountAndComesBackToTheLast) {
     ParamSetString(kParamEmail, u"all@example.com");
     EXPECT_EQ(firstSeen(), u"all@example.com");
     LogIn(u"ana@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     EXPECT_EQ(firstSeen(), u"ana@example.com");
 }
 
@@ -326,13 +329,13 @@ TEST_F(UiLogin, AsksWhichAccountOfThePortalIsMeant) {
     EXPECT_TRUE(Sees(kLogin));
     TakePosted();  // the first login has ended
     LogIn(u"ana@example.com");
-    EXPECT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    EXPECT_TRUE(AwaitLogin());
 }
 
 TEST_F(UiLogin, LetsPlayersLogInAgainAfterTheyWereLoggedOut) {
     constexpr int32_t kCredentials = 1, kAgain = 2;
     LogIn(u"ana@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     HFrame dialog = FrameGetChild(UiErrorDialogCreate(window, 8, {GcPosted::kCharacterSelected, 14}), 0);
     HFrame password = Field(FrameGetChild(dialog, kCredentials), kPassword);
     EXPECT_TRUE(FrameHasFocus(password));
@@ -344,7 +347,7 @@ TEST_F(UiLogin, LetsPlayersLogInAgainAfterTheyWereLoggedOut) {
 TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     constexpr int32_t kError = 26, kCredentials = 1, kAgain = 2, kReauthError = 5;
     LogIn(u"ana@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     HFrame characters = FrameCreate(window, kFrFillsParent, 8, FrameDefaultProc);
     UiErrorDialogCreate(characters, kError, UiErrorOf(GcSelectResult{.result = 14}));
     ASSERT_TRUE(WaitFor([&] { return FrameGetChild(characters, kError) != 0; }));
@@ -371,7 +374,7 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
 TEST_F(UiLogin, ChoosesACharacterOnlyIfItWasPlayedLast) {
     constexpr int32_t kPlay = 7;
     LogIn(u"ana@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     auto isAnybodyChosen = [this] {
         const HFrame characters = FrameCreate(window, kFrFillsParent, 8, UiChSelectProc);
         const bool isChosen = FrameIsEnabled(FrameGetChild(characters, kPlay));
@@ -390,7 +393,7 @@ TEST_F(UiLogin, ChoosesACharacterOnlyIfItWasPlayedLast) {
 TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
     constexpr int32_t kCharacters = 1, kSelector = 21;
     LogIn(u"ana@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     const HFrame pregame = FrameCreate(window, kFrFillsParent, 8, UiPregameProc, UserWord(UiPregamePage::kCharacters));
     const HFrame characters = FrameGetChild(pregame, kCharacters);
     FrameSetRect(FrameGetChild(characters, kSelector), {}, {1024, 256});  // no form places the selector in this test
@@ -408,7 +411,7 @@ TEST_F(UiLogin, LeadsToCharactersThatTheArrowKeysChoose) {
 TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
     constexpr int32_t kWaitForPlay = 25;
     LogIn(u"unnamed@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     GcDeleteCharacter(u"Ana Lee");
     GcRenameCharacter(u"Bo Wren", u"Ana Lee");
     GcCharacterInfo info;
@@ -423,7 +426,7 @@ TEST_F(UiLogin, LetsANewCharacterWithADeletedOnesNamePlay) {
 TEST_F(UiLogin, OffersTheNameOfACharacterUntilThatIsDeleted) {
     constexpr int32_t kDelete = 12, kDeleteDialog = 15, kRenameDialog = 20, kSelector = 21;
     LogIn(u"unnamed@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     PrefSetString(kPrefSecurityCharacterName, u"bo wren");  // as the player typed it
     ParamSetString(kParamCharacter, u"Bo Wren");
     const auto expectOffered = [](std::u16string_view name) {
@@ -458,7 +461,7 @@ TEST_F(UiLogin, FullServersEndTheLoginButNotTheGame) {
     constexpr uint32_t kFull = 8;
     constexpr int32_t kCredentials = 1, kAgain = 2, kError = 6;
     LogIn(u"ana@example.com");
-    ASSERT_TRUE(WaitFor([] { return TakeNotices() == "7:6"; }));
+    ASSERT_TRUE(AwaitLogin());
     MsCliStart();
     MsCliRequestReturn(false);
     ASSERT_TRUE(WaitFor(MsCliHasJoinedGame));

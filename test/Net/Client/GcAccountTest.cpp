@@ -88,7 +88,7 @@ TEST_F(GcAccount, TheCharacterPlaysOnWhenARepeatedLoginFails) {
 
 // The friends' window offers to log in again when a notice says that the player isn't logged in.
 TEST_F(GcAccount, ALoginThatFailsIsReportedOnce) {
-    constexpr uint32_t kFull = 8, kWrongPassword = 11, kLoggedOutElsewhere = 14, kNoMoreNotices = 99;
+    constexpr uint32_t kFull = 8, kWrongPassword = 11, kLoggedOutElsewhere = 14, kEndMarker = 99;
     struct Case {
         const char* setting;
         const char16_t* password;
@@ -106,9 +106,9 @@ TEST_F(GcAccount, ALoginThatFailsIsReportedOnce) {
         GcLoginStart({.account = u"PlayerOne", .password = password});
         if (result == kGcCancelled) GcCancelPending(GcRequest::kLogin);
         EXPECT_EQ(Await<GcLoginResult>(GcPosted::kLogin).result, result);
-        GcPostEvent(GcPosted::kLoginState, kNoMoreNotices);
+        GcPostEvent(GcPosted::kLoginState, kEndMarker);
         EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), 0u);
-        EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), kNoMoreNotices);
+        EXPECT_EQ(Await<uint32_t>(GcPosted::kLoginState), kEndMarker);
         EXPECT_FALSE(GcIsLoggedIn());
         EXPECT_EQ(std::u16string(GcGetAccount().character), u"Bero Lys");
         Stop();

@@ -69,8 +69,10 @@ protected:
     void Tell(const ItemSpec& item) { ASSERT_TRUE(world.Tell(item.Whole())); }
     void Put(const ItemSpec& item, uint32_t slot) {
         Tell(item);
-        Say(319, {kOwner, item.id, kBackpack, slot});
+        PutInBackpack(item.id, slot);
     }
+    void PutInBackpack(uint32_t item, uint32_t slot) { Say(319, {kOwner, item, kBackpack, slot}); }
+    void OfferSalvage(uint32_t item, const Numbers& upgrades = {}) { Say(357, {kOwner, item, upgrades}); }
 
     void AddEquipmentPack() {
         constexpr uint32_t kPack = 6, kPackItem = 110;
@@ -295,11 +297,11 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     // The details of the claw from the stack, such as its key, haven't arrived yet.
     ASSERT_TRUE(
         world.Tell(ItemSpec{.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .recipe = 1}.Basics()));
-    Say(319, {kOwner, kTakenClaw, kBackpack, 4});
-    Say(357, {kOwner, kClaws, Numbers{}});
+    PutInBackpack(kTakenClaw, 4);
+    OfferSalvage(kClaws);
     EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun to salvage
     EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
-    Say(357, {kOwner, kTakenClaw, Numbers{}});
+    OfferSalvage(kTakenClaw);
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(Activate(Find(kGmSalvage, {2})), i ? "124 125" : "125");
         EXPECT_FALSE(FrameIsEnabled(Find(kGmSalvage, {2})));
@@ -318,10 +320,10 @@ TEST_F(Inventory, ALateOfferToSalvageDoesntCostThePlayerAnotherItem) {
     for (int32_t latest : {kStack, kSword}) {
         EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
         EXPECT_EQ(UseOn(7, kGmDragSalvageKit, latest), "122");
-        for (uint32_t earlier : {kClaws, kLooseClaw}) Say(357, {kOwner, earlier, Numbers{}});
+        for (uint32_t earlier : {kClaws, kLooseClaw}) OfferSalvage(earlier);
         EXPECT_EQ(SentIds(), "") << latest;
     }
-    Say(357, {kOwner, kBlade, Numbers{kHilt}});
+    OfferSalvage(kBlade, {kHilt});
     EXPECT_TRUE(GmViewGet(kGmSalvage));
 }
 
@@ -329,7 +331,7 @@ TEST_F(Inventory, KeysForTheGameDontAgreeToLoseAPreciousItem) {
     Put({.id = kClaws, .type = 30, .flags = kItemRare, .recipe = 1}, 3);
     Put({.id = kKit + 50, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, kInvKitPlain)}}, 8);
     EXPECT_EQ(UseOn(8, kGmDragSalvageKit, 3), "122");
-    Say(357, {kOwner, kClaws, Numbers{}});
+    OfferSalvage(kClaws);
     Press(kKeySpace);  // to attack, or to take the next thing from the ground
     Press(kKeyEnter);  // to begin or send a chat line
     EXPECT_EQ(SentIds(), "");

@@ -129,6 +129,7 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
 }
 
 TEST_F(View, AnIdleComputerMaySleepUnlessThePlayerIsWatching) {
+    constexpr uint32_t kBeginCinematic = 258, kEndCinematic = 262;
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, 0);
     const auto maySleep = [&] {
@@ -137,12 +138,12 @@ TEST_F(View, AnIdleComputerMaySleepUnlessThePlayerIsWatching) {
     };
     Enter(kField);
     EXPECT_TRUE(maySleep());
-    Say(258, {0});
+    Say(kBeginCinematic, {0});
     EXPECT_FALSE(maySleep()) << "during a cinematic";
     Event(EvtType::kWindowSize, EvtWindowSize{});
     EXPECT_TRUE(maySleep()) << "while the window is minimized";
     Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
-    Say(262);
+    Say(kEndCinematic);
     EXPECT_TRUE(maySleep());
 
     Arrive(kField, true);

@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "Base/crypt/BigNum.h"
+#include "Base/rtl/Product.h"
 #include "Net/Msg/Msg.h"
 #include "Net/Msg/MsgKey.h"
 #include "sample/servers/Common/SampleKey.h"
@@ -81,9 +82,9 @@ TEST_F(Sign, SignsOnlyProgramsThatPlayersCanUse) {
         Bytes program;
         std::string key;
         const char* build;
-        const char* printed;
+        std::string printed;
     } cases[] = {
-        {"good", good, m_key, "5", "16777221\n"},
+        {"good", good, m_key, "5", std::to_string(ProductFileId(5)) + '\n'},
         {"trusts the sample's servers", join(good, kSamplePublicKey), m_key, "5", "failed"},
         {"accepts no new versions", join(keyless, serverKey), m_key, "5", "failed"},
         {"can't log in", updatable, m_key, "5", "failed"},
@@ -99,7 +100,7 @@ TEST_F(Sign, SignsOnlyProgramsThatPlayersCanUse) {
     for (const auto& [what, program, key, build, printed] : cases) {
         std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(program.data()), program.size());
         EXPECT_EQ(Run(key + ' ' + path.string() + ' ' + build), printed) << what;
-        EXPECT_EQ(Read(path) == program, printed == std::string("failed")) << what;
+        EXPECT_EQ(Read(path) == program, printed == "failed") << what;
     }
     EXPECT_EQ(Run(path), "failed") << "a program isn't a key";
     EXPECT_FALSE(fs::exists(m_folder / "program.servers"));

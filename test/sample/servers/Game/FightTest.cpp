@@ -9,6 +9,7 @@
 #include "Client/Char/ChCliSkills.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Party/PyCli.h"
+#include "Const/ConstChar.h"
 #include "sample/servers/Game/Fight.h"
 #include "sample/servers/Game/Ground.h"
 #include "sample/servers/Game/Moving.h"
@@ -25,8 +26,9 @@ constexpr float kFullHealth = 290;  // at level 20
 constexpr float kWolfsHealth = 120;
 
 TEST(Fight, IsWonWithSkillsAndLostByStandingStill) {
-    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + 7;  // the wolf that takes kWolf's place
-    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                          // their slots in the skill bar
+    constexpr uint32_t kFoes = 7;                                                     // in the map
+    constexpr AgentId kOwn = 1, kWolf = Fight::kFirstFoe, kNextWolf = kWolf + kFoes;  // takes kWolf's place
+    constexpr uint32_t kSecondWind = 0, kHeavySwing = 2;                              // their slots in the skill bar
     LocalGame game(2);
     Moving& moving = game.Own().Get<Moving>();
     auto health = [](AgentId agent) { return ChCliAgentGetEnergyAndHealth(agent).health; };
@@ -219,7 +221,7 @@ TEST(Fight, ASpellThatHurtsAFoeOnlyGraduallyIsRewardedToo) {
     constexpr uint32_t kBitterDraught = 12, kExperience = 40;
     LocalServer server(2);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
-    ada.character.attributeRanks.assign(51, 15);
+    ada.character.attributeRanks.assign(kConstAttributes, 15);
     const uint32_t beetle = ada.Get<Fight>().AnyFoeNear({330, -4500, 0}, 50);
     ada.Ask(Message(kUseSkill).U32(kBitterDraught).U32(0).U32(beetle).U8(0));
     for (int tick = 0; tick < 200 && ada.Get<Fight>().IsLivingFoe(beetle); ++tick) server.Pass(100);
