@@ -13,6 +13,7 @@ using namespace GameMessages;
 
 constexpr uint32_t kFirstAgent = 0x8000;
 constexpr uint32_t kReservedMs = 5000, kLiesMs = 5 * 60'000;
+constexpr uint32_t kLootReservedMs = 2 * 60'000;  // long enough for players who have fallen to come back for it
 
 bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
 
@@ -49,8 +50,9 @@ void Ground::Drop(const Item& item, Place place, uint32_t reservedFor, uint32_t 
     ByAgent& all = m_world.Shared<ByAgent>();
     uint32_t agent = kFirstAgent;
     while (all.contains(agent)) ++agent;
+    const uint32_t reservedMs = holder ? kLootReservedMs : kReservedMs;
     LyingItem& lying = all[agent];
-    lying = {item, m_player.map, place, reservedFor, ServerNow() + (reservedFor ? kReservedMs : 0)};
+    lying = {item, m_player.map, place, reservedFor, ServerNow() + (reservedFor ? reservedMs : 0)};
     if (holder) SendToMap(Message(kItemHolder).U16(agent).U16(holder));
     for (Player* viewer : PlayersInMap()) Show(*viewer, agent, lying);
 }

@@ -14,7 +14,7 @@ public:
     bool OnCommand(std::u16string_view line) override;
 
     // Drops an item. For a few seconds, only the player `reservedFor` can take it; 0: anybody can at once. With a
-    // `holder`, clients don't show it until that agent dies or opens.
+    // `holder`, it is reserved for two minutes, and clients don't show it until that agent dies or opens.
     void Drop(const Item& item, Place place, uint32_t reservedFor = 0, uint32_t holder = 0);
 
 private:

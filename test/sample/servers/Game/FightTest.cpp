@@ -215,6 +215,10 @@ TEST(Fight, EverybodyWhoHasHurtAFoeIsRewarded) {
     const auto lies = [&](uint32_t item) { return tam->Get<Moving>().PlaceOf(item).has_value(); };
     EXPECT_TRUE(lies(kFirstLoot + 2)) << "an item for each";
     EXPECT_FALSE(lies(kFirstLoot + 3));
+    for (int tick = 0; tick < 300; ++tick) server.Pass(100);  // a fallen owner comes back from the gate
+    tam->Ask(Message(kPickUpItem).U32(kFirstLoot).U8(0));
+    for (int tick = 0; tick < 200; ++tick) server.Pass(100);
+    EXPECT_TRUE(lies(kFirstLoot)) << "still reserved for its owner";
 }
 
 TEST(Fight, ASpellThatHurtsAFoeOnlyGraduallyIsRewardedToo) {
