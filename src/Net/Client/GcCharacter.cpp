@@ -99,7 +99,13 @@ void GcDeleteCharacter(const char16_t* name) {
             if (StrCmpW(request.record.name, GcGetAccount().character) == 0) GcClearCurrentCharacter();
             request.changesLoginState = true;
         },
-        [](auto& request) { GcFindOrAddCharacter(request.record.name).status = kGcCharacterDeleted; });
+        [](auto& request) {
+            GcCharacterInfo& deleted = GcFindOrAddCharacter(request.record.name);
+            deleted.status = kGcCharacterDeleted;
+            // A new character with the same name may get the same id.
+            std::erase_if(GcGetAccount().changedSummaries,
+                          [&](const GcChangedSummary& changed) { return changed.character == deleted.id; });
+        });
 }
 
 void GcRenameCharacter(const char16_t* oldName, const char16_t* newName) {

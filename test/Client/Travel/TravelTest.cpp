@@ -316,6 +316,36 @@ TEST_F(Travel, GoesOnIfATicketForAnotherJourneyArrivesLate) {
     ExpectToArriveIn(kField);
 }
 
+// Players who don't like a character's looks delete it, and try again with the same name. The servers may then give the
+// new character the deleted one's id.
+TEST_F(Travel, ANewCharacterDoesntGetTheSummaryOfADeletedOne) {
+    Begin();
+    GcCharacterInfo ana;
+    auto store = [&](uint8_t summary) {
+        GcUpdateCharacterData(u"Ana Lys", m_key, {&summary, 1});
+        EXPECT_EQ(Await<GcCharacterDataResult>(GcPosted::kCharacterData).result, 0u);
+    };
+    auto expectSummary = [&](uint8_t summary) {
+        EXPECT_TRUE(GcFindCharacter(u"Ana Lys", ana) && ana.status != kGcCharacterDeleted);
+        EXPECT_EQ(ana.summary[0], summary);
+    };
+    store(1);
+    GcDeleteCharacter(u"Ana Lys");
+    Await<GcDeleteResult>(GcPosted::kCharacterDeleted);
+    Heard<void> ready(kMsCreationReady);
+    MsCliRequestReturn(false);
+    ASSERT_TRUE(WaitUntil([&] { return ready.count == 1; }));
+    Heard created(kMsCharacterCreated);
+    MsCliSendCreateName(u"Ana Lys", std::array<uint8_t, 8>{});
+    ASSERT_TRUE(WaitUntil([&] { return !created.records.empty(); }));
+    EXPECT_EQ(created.records[0].id, m_key);
+    store(2);
+    expectSummary(2);
+    GcLogout();
+    ASSERT_EQ(LogIn(), 0u);
+    expectSummary(2);
+}
+
 TEST_F(Travel, ARenamedCharacterDoesntGetTheGuildRankOfADeletedOne) {
     Begin();
     GcRenameCharacter(u"Ana Lys", u"Finn Harrow");  // the guild begins with a guest of this name, who isn't there
