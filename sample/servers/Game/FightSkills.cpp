@@ -192,7 +192,7 @@ void Fight::BeginFoesSkill(Foe& foe, uint32_t id) const {
     const SkillRecord& skill = ConstSkillGet(id);
     Tell(kCasts, foe, foe.agent, id);
     foe.skillInUse = &skill;
-    foe.blowMs = int32_t(skill.activationSeconds * 1000);
+    foe.blowMs = std::max(int32_t(skill.activationSeconds * 1000), 1);  // with 0, the skill would never take effect
     foe.restMs = foe.blowMs + int32_t(skill.aftercastSeconds * 1000);
 }
 
