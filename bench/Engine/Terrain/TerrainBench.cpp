@@ -51,7 +51,7 @@ void WalkOnLargestOverSmallMap(benchmark::State& state) {
 BENCHMARK(WalkOnLargestOverSmallMap)->Iterations(20)->Unit(benchmark::kMillisecond);
 
 // Looks up the highest ground under discs of the given radius. The ratio compares this with reading the height at the
-// cell's corner from a plain array. It should be at most 17.
+// cell's corner from a plain array. It should be at most 17 for points (radius 0), and 35 for the others.
 void AltitudeOverBareLookUp(benchmark::State& state) {
     static const TrnTerrainPtr terrain = MakeHills(kLargest);
     TrnSize size;
