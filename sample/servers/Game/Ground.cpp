@@ -45,6 +45,16 @@ void Ground::OnEnter() {
         if (lying.map == m_player.map) Show(m_player, agent, lying);
 }
 
+// Ends the player's reservations, because the next player who enters may get the same number.
+void Ground::OnLeave() {
+    for (auto& [agent, lying] : m_world.Shared<ByAgent>()) {
+        const bool isOwn = lying.map == m_player.map && lying.reservedFor == m_player.number;
+        if (!isOwn || IsPast(lying.reservedUntil)) continue;
+        lying.reservedUntil = ServerNow();
+        for (Player* viewer : OthersInMap()) viewer->Tell(Message(kItemReserved).U32(lying.item.id).U16(0).Float(0));
+    }
+}
+
 void Ground::Drop(const Item& item, Place place, uint32_t reservedFor, uint32_t holder) {
     if (!item) return;
     ByAgent& all = m_world.Shared<ByAgent>();

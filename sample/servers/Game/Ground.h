@@ -9,12 +9,14 @@ class Ground : public GameService {
 public:
     using GameService::GameService;
     void OnEnter() override;
+    void OnLeave() override;
     void OnMessage(const ClientMessage& message) override;
     void OnTick(uint32_t ms) override;
     bool OnCommand(std::u16string_view line) override;
 
     // Drops an item. For a few seconds, only the player `reservedFor` can take it; 0: anybody can at once. With a
-    // `holder`, it is reserved for two minutes, and clients don't show it until that agent dies or opens.
+    // `holder`, it is reserved for two minutes, and clients don't show it until that agent dies or opens. If the player
+    // leaves the map, the reservation ends.
     void Drop(const Item& item, Place place, uint32_t reservedFor = 0, uint32_t holder = 0);
 
 private:

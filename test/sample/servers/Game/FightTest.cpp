@@ -216,9 +216,15 @@ TEST(Fight, EverybodyWhoHasHurtAFoeIsRewarded) {
     EXPECT_TRUE(lies(kFirstLoot + 2)) << "an item for each";
     EXPECT_FALSE(lies(kFirstLoot + 3));
     for (int tick = 0; tick < 300; ++tick) server.Pass(100);  // a fallen owner comes back from the gate
-    tam->Ask(Message(kPickUpItem).U32(kFirstLoot).U8(0));
-    for (int tick = 0; tick < 200; ++tick) server.Pass(100);
+    const auto tamTries = [&] {
+        tam->Ask(Message(kPickUpItem).U32(kFirstLoot).U8(0));
+        for (int tick = 0; tick < 200; ++tick) server.Pass(100);
+    };
+    tamTries();
     EXPECT_TRUE(lies(kFirstLoot)) << "still reserved for its owner";
+    for (const LocalServer::Guest* owner : {ada, bram, mira}) owner->Get<Ground>().OnLeave();
+    tamTries();
+    EXPECT_FALSE(lies(kFirstLoot)) << "its owner has left the map";
 }
 
 TEST(Fight, ASpellThatHurtsAFoeOnlyGraduallyIsRewardedToo) {
