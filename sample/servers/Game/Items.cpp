@@ -25,7 +25,7 @@ enum Flags : uint32_t {
     kDyed = 0x20000000,  // set for all items here: they have a dye, if only the colour 0
 };
 
-// Modifiers. The table at the end of src/Client/Item/ItemLines.cpp explains their numbers.
+// Modifiers. The table at the end of src/Client/Item/ItemLines.cpp explains their numbers, or ItemName.h beside it.
 // A Line ends a line of the item's description; a Word doesn't. In a range, `argument` is the higher number.
 constexpr uint32_t Word(uint32_t id, uint32_t value) { return id << 20 | value; }
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) {

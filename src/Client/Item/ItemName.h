@@ -21,7 +21,7 @@ struct ItemModifier {
     uint32_t word;
 };
 
-enum ItemModifierId : uint32_t {  // only those that the code looks for; ItemLines.cpp has the full list
+enum ItemModifierId : uint32_t {  // those that the code looks for; ItemLines.cpp has those that descriptions show
     kModifierRequires = 1,        // one property of the item requires an attribute; see kModifierRequirement
     kModifierAgainstCreatures = 8,
     kModifierAttributeBonus = 542,
