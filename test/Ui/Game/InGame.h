@@ -5,6 +5,8 @@
 //         Press('W');
 //         EXPECT_EQ(SentIds(), "65 75");
 //     }
+//
+// Only one of these tests can run in a process. ctest starts one for each; a debugger needs --gtest_filter.
 #pragma once
 
 #include <fstream>
