@@ -218,10 +218,12 @@ const Item* Bags::Find(uint32_t item) const {
     return spot ? &At(*spot) : nullptr;
 }
 
+bool Bags::IsPutAway(uint32_t slot) const { return slot == kOffHand && Wielded() && Wielded()->kind->IsTwoHanded(); }
+
 uint32_t Bags::HealthOfHeldItems() const {
     uint32_t health = 0;
     for (uint32_t hand : {kMainHand, kOffHand})
-        if (const Item& held = At({kWorn, hand})) health += held.Find(kLineHealth).argument;
+        if (const Item& held = At({kWorn, hand}); held && !IsPutAway(hand)) health += held.Find(kLineHealth).argument;
     return health;
 }
 
@@ -541,11 +543,10 @@ void Bags::OnMessage(const ClientMessage& message) {
 void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     Bytes worn = Message(kWornItems).U32(m_player.number);
-    const bool areHandsFull = Wielded() && Wielded()->kind->IsTwoHanded();
     const Relay& relay = m_player.Get<Relay>();
     for (uint32_t slot = 0; const Item& item : m_belongings->bags[kWorn]) {
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());
-        const bool isHidden = (slot == kOffHand && areHandsFull) || (slot == kHead && relay.IsHidden(Relay::kHeadgear));
+        const bool isHidden = IsPutAway(slot) || (slot == kHead && relay.IsHidden(Relay::kHeadgear));
         worn.U32(isHidden ? 0 : item.id);
         ++slot;
     }

@@ -61,6 +61,7 @@ private:
     Item* StackFor(const Item& item) const;  // a stack that the item can join, or null
     std::optional<Spot> SpotOf(uint32_t item) const;
     std::optional<Spot> FreeSpot() const;  // in a carried bag
+    bool IsPutAway(uint32_t slot) const;   // a shield, while the weapon takes both hands
     static bool IsCarried(uint32_t bag) { return bag == kBackpack || bag == kPouch; }
 
     // Returns the bag and the slot. The client may leave the choice of either to the server.

@@ -177,6 +177,19 @@ TEST(Bags, KeepTheBreadOfAPlayerWhoIsUnhurt) {
     EXPECT_EQ(eat(), 4u);
 }
 
+TEST(Bags, AShieldGivesNoHealthWhileABowTakesBothHands) {
+    constexpr uint32_t kBow = 1, kFirstFree = 16;
+    LocalGame game(55);
+    game.Settle();
+    game.Own().Command(u"give shell");
+    game.Tick();
+    const std::vector<uint32_t> carried = ItCliInventoryBagQuery(0);
+    for (const auto& [item, health] : {std::pair{carried[kFirstFree], 40u}, {carried[kBow], 0u}}) {
+        game.Own().Ask(Message(kEquipItem).U32(item));
+        EXPECT_EQ(game.Own().Get<Bags>().HealthOfHeldItems(), health);
+    }
+}
+
 TEST(Workshop, SalvagesAnUnidentifiedItemOnlyAfterAConfirmation) {
     constexpr uint32_t kWand = 2, kTools = 10;
     LocalGame game(2);
