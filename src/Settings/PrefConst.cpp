@@ -15,29 +15,29 @@ constexpr bool kOn = true, kOff = false;
 constexpr PrefFlagDef kFlags[] = {
     {72},  // 0
     {73},
-    {17},
-    {16},
-    {31},
+    {17},  // kPrefFilterStrictly
+    {16},  // kPrefFilterNothing
+    {31},  // kPrefHideAllianceChat
     {35},
-    {18},
-    {19},
-    {20},
-    {21},
-    {22},  // 10
-    {36, kOn, kCharacter},
-    {58, kOn, kCharacter},
-    {10, kOn, kCharacter},
+    {18},                   // kPrefHideEmotes
+    {19},                   // kPrefHideGuildChat
+    {20},                   // kPrefHideNearbyChat
+    {21},                   // kPrefHideTeamChat
+    {22},                   // 10: kPrefHideTradeChat
+    {36, kOn, kCharacter},  // kPrefDeckShowsAttributes
+    {58, kOn, kCharacter},  // kPrefDeckShowsPool
+    {10, kOn, kCharacter},  // kPrefShowWeaponSet0
     {11, kOn, kCharacter},
     {12, kOn, kCharacter},
     {13, kOn, kCharacter},
-    {48},
-    {76, kOn},
+    {48},       // kPrefShowSkillsInFloaters
+    {76, kOn},  // kPrefShowKoreanRatings
     {49, kOn, kLocal, u"LanguageAudioMatchText"},
     {40, kOff, kLocal, u"AutoHideUi"},  // 20
-    {9, kOn},
-    {5},
-    {3, kOn},
-    {47, kOn},
+    {9, kOn},                           // kPrefMouseActs
+    {5},                                // kPrefMouseInvertVertical
+    {3, kOn},                           // kPrefMouseWalks
+    {47, kOn},                          // kPrefObserveOverview
     {38},
     {37},
     {63},
@@ -50,7 +50,7 @@ constexpr PrefFlagDef kFlags[] = {
     {70},
     {71},
     {30},
-    {79},
+    {79},  // kPrefOfferConciseText
     {53},
     {54},
     {55},  // 40
@@ -58,35 +58,35 @@ constexpr PrefFlagDef kFlags[] = {
     {57},
     {52},
     {1, kOff, kLocal, u"PostProcess"},
-    {15, kOn, kLocal, u"EmailAddress"},
+    {15, kOn, kLocal, u"EmailAddress"},  // kPrefRememberAccount
     {2, kOff, kLocal, u"Windowed"},
-    {4, kOn},
+    {4, kOn},  // kPrefNeverChatted
     {6, kOn, kCharacter},
-    {7, kOff, kCharacter},
-    {77, kOn},  // 50
-    {43},
-    {42},
+    {7, kOff, kCharacter},  // kPrefShowLevelPoints
+    {77, kOn},              // 50: kPrefConciseText
+    {43},                   // kPrefHideEffectTips
+    {42},                   // kPrefHideHotkeyTips
     {50},
     {34, kOff, kLocal, u"SoundEax"},
     {39, kOff, kLocal, u"SoundGlobalFocus"},
     {33, kOff, kLocal, u"SoundHardware3d"},
-    {60, kOn},
-    {75, kOn},
-    {14, kOn},
-    {78},  // 60
+    {60, kOn},  // kPrefTargetInFront
+    {75, kOn},  // kPrefTargetNearest
+    {14, kOn},  // kPrefNameAllInMatches
+    {78},       // 60: kPrefKeepFarNameTags
     {25, kOn},
     {26, kOn},
     {27, kOn},
     {28, kOn},
     {29, kOn, kLocal, u"VerticalSync"},
-    {8},
+    {8},  // kPrefWalkDoubleTap
     {61, kOn, kLocal, u"WarnOnUrlLaunchGeneric"},
     {62, kOn, kLocal, u"WarnOnUrlLaunchWiki"},
-    {41},
+    {41},       // kPrefEscapeKeepsWindows
     {74, kOn},  // 70
     {80, kOn, kLocal, u"MarketplaceDelistWarning"},
     {81, kOn, kLocal, u"MarketplaceOverdraftWarning"},
-    {82, kOn, kLocal, u"SealedC0"},
+    {82, kOn, kLocal, u"SealedC0"},  // kPrefSealedChapter
     {83, kOn, kLocal, u"SealedC1"},
     {84, kOn, kLocal, u"SealedC2"},
     {85, kOn, kLocal, u"SealedC3"},
@@ -98,7 +98,7 @@ constexpr PrefFlagDef kFlags[] = {
     {91, kOff, kLocal, u"PlayerResolution"},
     {92, kOff, kLocal, u"WindowedFullscreen"},
     {93, kOff, kLocal, u"NoLod"},
-    {94},
+    {94},  // kPrefOnlyFriendsWhisper
 };
 static_assert(std::size(kFlags) == kPrefFlagCount);
 
