@@ -179,9 +179,8 @@ bool InFolderValidate(char16_t (&path)[kPathSize]) {
     } else if (uint64_t free = HostDiskFree(PathToHost(path)) / kMegabyte; free < kNeededMegabytes) {
         StrPrintfA(message, sizeof message, InString(InText::kNotEnoughSpace).c_str(), kNeededMegabytes, free);
     }
-    std::string folder = PathToHost(path);
-    while (folder.size() > existing.size() && HostFolderRemoveIfEmpty(folder) == kHostOk)
-        folder.resize(folder.rfind('/'));
+    for (std::string folder = PathToHost(path); folder.size() > existing.size(); folder.resize(folder.rfind('/')))
+        HostFolderRemoveIfEmpty(folder);
     if (*message) InTell(InText::kInvalidFolder, message);  // all these messages have the same title
     return !*message;
 }
