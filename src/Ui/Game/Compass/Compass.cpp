@@ -89,7 +89,6 @@ class Compass : public UiWindow {
     }
     void OnPaint(const FrPaint& paint) override {
         if (paint.width <= 0 || paint.height <= 0) return;
-        m_view.SetFrameSize({paint.width, paint.height});
         if (!m_buttons && CompassFlagIsAvailable(kCompassPartyFlag)) m_buttons.emplace(Frame());
         if (m_buttons) m_buttons->Paint(paint, m_view.size, m_armed);
         m_map->Paint(Frame(), paint);
@@ -102,6 +101,8 @@ class Compass : public UiWindow {
             FrameDragBegin(Frame(), kEvtLeftButton, kFrDragUntilPress, kGmDragFlag, nullptr, 0);
             m_isDragging = true;
         }
+        // The layout may have changed the size. OnPaint comes too late: the disc is updated before it.
+        if (const Vec2 size = FrameGetPlacement(Frame()).size; size.x > 0 && size.y > 0) m_view.SetFrameSize(size);
         Follow(seconds);
         m_canvas->Update(m_view, *m_markers);
         m_map->Update(m_view);
