@@ -1,11 +1,11 @@
 // The game state without a window, with a server at the other end of its connection and a clock that the test drives.
 //
 //     GameWorld world;
-//     Heard moved(kItemMoved);
-//     world.Tell(Bytes().U16(331).U32(item).U16(bag).U8(slot));
+//     Heard gold(kGoldChanged);
+//     world.Tell(Message(GameMessages::kGoldGained).U16(owner).U32(50));
 //     world.Pass(250);
-//     EXPECT_EQ(moved.records.size(), 1u);
-//     EXPECT_EQ(world.Sent(), Hex(Bytes().U16(108).U32(item)));
+//     EXPECT_EQ(gold.records.size(), 1u);
+//     EXPECT_EQ(world.Sent(), Hex(Message(GameMessages::kDestroyItem).U32(item)));
 #pragma once
 
 #include "Base/rtl/Time.h"
@@ -15,6 +15,7 @@
 #include "Engine/Event/EvtContext.h"
 #include "Engine/Text/Text.h"
 #include "sample/servers/Common/Bytes.h"
+#include "sample/servers/Common/GameMessages.h"
 #include "test/Client/Heard.h"
 #include "test/Net/Msg/MsgPeer.h"
 #include "test/Settings/Preferences.h"

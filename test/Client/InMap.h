@@ -9,6 +9,8 @@
 
 class InMap : public GameWorld {
 public:
+    using enum GameMessages::News;  // where a notice has the same name, write ::kGuildLeft
+
     static constexpr PlayerNumber kOwnPlayer = 1;
     static constexpr AgentId kOwn = 2;
     static constexpr uint32_t kOwnSide = 0x706C6179, kFoes = 0x666F6531;
@@ -24,15 +26,15 @@ public:
     void Say(uint32_t id, const std::vector<MessageValue>& values = {}) { EdCheck(Tell(Message(id, values))); }
 
     void Enter(uint32_t instanceType) {
-        Say(408, {kOwnPlayer, 55, instanceType});
+        Say(kNextMap, {kOwnPlayer, 55, instanceType});
         AgSetWorldBounds({-5000, -5000, 5000, 5000});
-        Say(32, {100'000});
-        Say(243, {kOwnSide});
+        Say(kServerTime, {100'000});
+        Say(kOwnAllegiance, {kOwnSide});
         AddPlayer(kOwnPlayer, kOwn, {0, 0}, kOwnSide, u"Ada");
-        Say(56, {kOwn, 10, 30});
-        Say(184, {kOwn, 1, 0, 0});
-        Say(219, {kOwn, Numbers{1, 3, 4}, Numbers{0, 0, 0}, 1});
-        Say(35, {kOwn, 3});
+        Say(kAttributeSheet, {kOwn, 10, 30});
+        Say(kProfessionChange, {kOwn, 1, 0, 0});
+        Say(kSkillBar, {kOwn, Numbers{1, 3, 4}, Numbers{0, 0, 0}, 1});
+        Say(kAgentAnnounced, {kOwn, 3});
         Sent();
     }
     void Leave() {
@@ -41,19 +43,19 @@ public:
     }
 
     void AddPlayer(PlayerNumber player, AgentId agent, Vec2 at, uint32_t side, const char16_t* name = u"Bob") {
-        Say(89, {player, agent, 0x00100001, 0, 0, 0, name});
+        Say(kPlayerDescribed, {player, agent, 0x00100001, 0, 0, 0, name});
         Tell(Spawn{agent, at, kOwnerPlayer + player, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
     // The NPC data gets the same number as the agent.
     void AddNpc(AgentId agent, Vec2 at, uint32_t side, uint32_t flags = 0) {
-        Say(86, {agent, 999, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
+        Say(kNpcDescribed, {agent, 999, 0, 0x64000000, 0, flags, 1, 5, u"\x0200"});
         Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x1}.ToMessage());
     }
 
     void Live(uint32_t ms) {  // advances the server's clock, the agents and the client together
         for (uint32_t step; ms; ms -= step) {
             step = std::min(ms, 50u);
-            Say(31, {step});
+            Say(kTick, {step});
             AgWorldAdvance(step);
             Pass(step);
         }

@@ -1,13 +1,17 @@
 // Builds a server's message from its values. The message table knows how wide each field is (the tables themselves are
 // checked by MsgTables). A point is two floats; where a field holds a float, pass a float.
 //
-//     world.Tell(Message(42, {agent, 1600.f, 1000.f, plane, 0}));
+//     world.Tell(Message(kAgentMoves, {agent, 1600.f, 1000.f, plane, 0}));
+//
+// GameMessages.h lists the names with their numbers. To see what the client does with a message, search for the handler
+// of its number: git grep 'R<42,' src
 #pragma once
 
 #include "Client/Agent/Agent.h"
 #include "Net/Client/GameMsg.h"
 #include "Net/Msg/MsgChannel.h"
 #include "sample/servers/Common/Bytes.h"
+#include "sample/servers/Common/GameMessages.h"
 
 struct MessageValue {
     MessageValue(int value) : word(uint32_t(value)) {}
@@ -22,7 +26,8 @@ struct MessageValue {
 };
 using Numbers = std::vector<uint32_t>;
 
-// Fields without a value are 0 or empty. The value before a repeated group says how often the group comes.
+// Fields without a value are 0 or empty. The value before a repeated group says how often the group comes. If there are
+// no values at all, write Message(kTick, {}), because Message(kTick) makes only the beginning (GameMessages.h).
 inline Bytes Message(uint32_t id, const std::vector<MessageValue>& values = {}) {
     const auto channel = MsgChannelOpen(kGameChannel);
     const std::vector<MsgField>& fields = MsgChannelGetRecvDef(*channel, id)->fields;
@@ -70,7 +75,7 @@ struct Spawn {
     float speed = 300;
 
     Bytes ToMessage() const {
-        return Message(33, {id, value, uint32_t(kind), flags, at.x, at.y, 0, 1.f, 0.f, 1, speed, 1.f, 20.f, side, 10.f,
-                            0, 0, AgGetServerTime()});
+        return Message(GameMessages::kAgentSpawned, {id, value, uint32_t(kind), flags, at.x, at.y, 0, 1.f, 0.f, 1,
+                                                     speed, 1.f, 20.f, side, 10.f, 0, 0, AgGetServerTime()});
     }
 };

@@ -43,7 +43,7 @@ TEST(Services, StartAndEndMoreThanOnceWithoutAWindow) {
     for (int round = 0; round < 2; ++round) {
         GameWorld world;
         const uint32_t start = TimeGetMs();
-        EXPECT_TRUE(world.Tell(Bytes().U16(32).U32(1000)));
+        EXPECT_TRUE(world.Tell(Message(GameMessages::kServerTime).U32(1000)));
         world.Pass(250);
         EXPECT_EQ(TimeGetMs() - start, 250u);
         ServiceResetMapState();

@@ -18,13 +18,14 @@ TEST_F(BodyPage, ShowsTheClothesInTheDyeFromTheServersAnswer) {
     const HFrame page = Put(CrItemColorProc, {10, 10}, {400, 700}, 0, UserWord(&context)),
                  torso = FrameGetChild(page, kTorso);
     FrameSetAlpha(torso, 1);
-    Say(325, {kInventory, 0});
-    Say(320, {kInventory, 2, 16, kEquipment, 9, 0});
+    Say(kInventoryCreated, {kInventory, 0});
+    Say(kBagAdded, {kInventory, 2, 16, kEquipment, 9, 0});
     auto redness = [&](Dye dye) {
-        Say(355, {kCoat, ArmourComposite(ArmourSet::kWayfarer, ArmourPiece::kChest, 1), kItemTypeChest, kArmourDyeMode,
-                  dye, 0, 0, kItemIsComposite | kItemDyed, 1, 1, 1, u"\x0200", 0});
-        if (!ItCliGetEquippedItemId(kInventory, kEquipChest)) Say(319, {kInventory, kCoat, kEquipment, kEquipChest});
-        Say(349, {kCoat, kCoat});
+        Say(kItemDescribed, {kCoat, ArmourComposite(ArmourSet::kWayfarer, ArmourPiece::kChest, 1), kItemTypeChest,
+                             kArmourDyeMode, dye, 0, 0, kItemIsComposite | kItemDyed, 1, 1, 1, u"\x0200", 0});
+        if (!ItCliGetEquippedItemId(kInventory, kEquipChest))
+            Say(kItemPlaced, {kInventory, kCoat, kEquipment, kEquipChest});
+        Say(kItemRenewed, {kCoat, kCoat});
         Draw();
         const GrArgb color = ColorAt(FrameGetChild(torso, kIcon), {0.4f, 0.5f});
         return int(color >> 16 & 255) - int(color & 255);

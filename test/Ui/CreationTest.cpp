@@ -12,7 +12,7 @@ protected:
 
     Creation() {
         Arrive(kTown);
-        Say(160, {64, kOwn, 0});
+        Say(kEvent, {64, kOwn, 0});
         context.emplace(false, 0);
         world.Sent();
     }
@@ -50,9 +50,9 @@ TEST_F(Creation, AsksForOneThingAtATimeOnceThePlayerPauses) {
     At(1000, choose(2));
     At(1010, choose(3));
     At(1025, choose(4));
-    At(1040, [&] { Say(184, {kOwn, 2, 0, 0}); });
+    At(1040, [&] { Say(kProfessionChange, {kOwn, 2, 0, 0}); });
     EXPECT_EQ(context->GetProfession(), 2u);
-    At(1100, [&] { Say(184, {kOwn, 4, 0, 0}); });
+    At(1100, [&] { Say(kProfessionChange, {kOwn, 4, 0, 0}); });
     EXPECT_EQ(std::exchange(log, {}),
               "1000 99:2 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n"
               "1075 99:4 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n");
@@ -73,13 +73,13 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     EXPECT_TRUE(context->CanCreate());
     context->SetChapter(2);
     EXPECT_FALSE(context->CanCreate());
-    Say(184, {kOwn, 7, 0, 0});
+    Say(kProfessionChange, {kOwn, 7, 0, 0});
     EXPECT_TRUE(context->CanCreate());
 
     // The profession stays if the new chapter has it. Otherwise the chapter's first one replaces it.
     log.clear();
     At(2000, [&] { context->SetChapter(2); });
-    Say(184, {kOwn, 7, 0, 0});
+    Say(kProfessionChange, {kOwn, 7, 0, 0});
     At(3000, [&] { context->SetChapter(3); });
     EXPECT_NE(log.find("2000 99:7"), log.npos) << log;
     EXPECT_NE(log.find("3000 99:1"), log.npos) << log;
@@ -88,14 +88,14 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
 // The card is marked at once, before the server answers.
 TEST_F(Creation, MarksTheCardOfTheProfessionThatWasAskedForLast) {
     At(1000, [&] { context->SetChapter(1); });
-    Say(184, {kOwn, 1, 0, 0});
+    Say(kProfessionChange, {kOwn, 1, 0, 0});
     const HFrame page = FrameCreate(kFrRoot, kFrFillsParent, 5, CrProfessionProc, UserWord(&*context));
     auto marked = [&] { return CardSelectGetSelection(FrameGetChild(page, 0)); };
     At(2000, [&] { context->RequestProfession(3); });
-    Say(184, {kOwn, 3, 0, 0});
+    Say(kProfessionChange, {kOwn, 3, 0, 0});
     At(3000, [&] { context->SetChapter(2); });
     EXPECT_EQ(marked(), 0);
-    Say(184, {kOwn, 1, 0, 0});
+    Say(kProfessionChange, {kOwn, 1, 0, 0});
     EXPECT_EQ(marked(), 0);
     FrameDestroy(page);
 }

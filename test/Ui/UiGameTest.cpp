@@ -70,14 +70,14 @@ TEST_F(UiGame, AMapThatThePlayerIsLeavingDoesNotComeBack) {
         return isLoaded;
     };
     MsCliConnect({.map = 2, .isField = 1});
-    Say(408, {InMap::kOwnPlayer, 2, kField, 0, 0, 1});
+    Say(kNextMap, {InMap::kOwnPlayer, 2, kField, 0, 0, 1});
     EXPECT_TRUE(load());
-    Say(141, {kMarker});
-    Say(172);
+    Say(kMapMarker, {kMarker});
+    Say(kObservingBegins);
     EXPECT_EQ(UiGetState(), UiState::kGame);
 
     MsCliConnect({.map = 2, .isField = 1});
-    Say(174, {kMarker});  // the old server doesn't know yet that the observer has gone
+    Say(kMarkerToWatch, {kMarker});  // the old server doesn't know yet that the observer has gone
     EXPECT_EQ(UiGetState(), UiState::kLoading);
     EXPECT_TRUE(load());
 }
@@ -138,7 +138,7 @@ TEST_F(UiGame, PlayersCanLogOutDuringAJourney) {
         Arrive(kTown);
         MsCliVisit().travel.hasJoined = true;
         FrameBroadcast(kChCliGameCanBeShown);
-        Say(400, {2});  // the game server sends the player away
+        Say(kSentAway, {2});  // the game server sends the player away
         EXPECT_TRUE(MsCliIsTravelPending());
         if (!isMapLost) logOut();
         FrameBroadcast(kMsGameLost, kGcCancelled);

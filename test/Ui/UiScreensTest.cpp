@@ -21,7 +21,7 @@ class UiScreens : public InGame {
 protected:
     UiScreens() {
         Arrive(kTown);
-        Say(160, {64, kOwn, 0});
+        Say(kEvent, {64, kOwn, 0});
     }
 
     // Counts the children that no form has placed, and which are therefore in the lower left corner.

@@ -265,7 +265,7 @@ void Bags::Open(Belongings& belongings) {
     m_belongings = &belongings;
     const uint32_t owner = Owner();
     SetBagSizes(belongings);
-    Send(Message(kInventory).U16(owner).U8(0));
+    Send(Message(kInventoryCreated).U16(owner).U8(0));
     Send(Message(kWeaponSetChosen).U16(owner).U8(m_belongings->weaponSet));
     const auto attach = [&](Bag bag, uint32_t bagKind, uint32_t position, const char* key = nullptr) {
         const Item item = key ? Item::Make(key) : Item();

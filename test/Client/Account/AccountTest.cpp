@@ -8,6 +8,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 class Account : public testing::Test {
 protected:
     Codes Tell(std::initializer_list<Bytes> messages) {
@@ -25,7 +27,8 @@ protected:
 };
 
 TEST_F(Account, FeaturesLastForOneMap) {
-    EXPECT_EQ(Tell({Bytes().U16(16).U16(7).U16(2).U16(5), Bytes().U16(16).U16(3).U16(5).U16(2)}), (Codes{1, 1}));
+    EXPECT_EQ(Tell({Message(kAccountFeature).U16(7).U16(2).U16(5), Message(kAccountFeature).U16(3).U16(5).U16(2)}),
+              (Codes{1, 1}));
     EXPECT_EQ((Codes{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}),
               (Codes{0, 3, 5}));
     ServiceResetMapState();
@@ -33,13 +36,13 @@ TEST_F(Account, FeaturesLastForOneMap) {
 }
 
 TEST_F(Account, QuietUnlocksSendNoNotice) {
-    auto hero = [](uint32_t id, bool isQuiet) { return Bytes().U16(24).U8(id).U8(0).U32(1).U32(2).U8(isQuiet); };
-    auto skill = [](uint32_t id, bool isQuiet) { return Bytes().U16(29).U16(id).U8(isQuiet); };
-    EXPECT_EQ(Tell({Bytes().U16(25).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false),
-                    Bytes().U16(17).U8(1), Bytes().U16(17).U8(255)}),
+    auto hero = [](uint32_t id, bool isQuiet) { return Message(kHeroUnlocked).U8(id).U8(0).U32(1).U32(2).U8(isQuiet); };
+    auto skill = [](uint32_t id, bool isQuiet) { return Message(kSkillUnlocked).U16(id).U8(isQuiet); };
+    EXPECT_EQ(Tell({Message(kHeroesUnlocked).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false),
+                    Message(kHeroLocked).U8(1), Message(kHeroLocked).U8(255)}),
               (Codes{0xBC, 0xBB, 0xA4, 0xA4}));
-    EXPECT_EQ(Tell({skill(9, true), Bytes().U16(30).U16(2).U32(0).U32(3), skill(3409, false), skill(3410, false),
-                    Bytes().U16(19).U16(32)}),
+    EXPECT_EQ(Tell({skill(9, true), Message(kSkillsUnlocked).U16(2).U32(0).U32(3), skill(3409, false),
+                    skill(3410, false), Message(kSkillLocked).U16(32)}),
               (Codes{0xC1, 0xC0, 0xA6}));
     ServiceResetMapState();
     EXPECT_EQ(Set(AcctCliHeroUnlockBits()), (Codes{2, 5, 37}));
@@ -47,19 +50,20 @@ TEST_F(Account, QuietUnlocksSendNoNotice) {
 }
 
 TEST_F(Account, AListOfUpgradesCountsOnceItIsComplete) {
-    auto arriving = [](uint32_t id) { return Bytes().U16(27).U16(id).U8(1).U32(0); };
-    EXPECT_EQ(Tell({Bytes().U16(26).U16(1).U8(0).U8(0), Bytes().U16(26).U16(390).U8(0).U8(0), arriving(9), arriving(4),
-                    arriving(9), arriving(65535)}),
+    auto arriving = [](uint32_t id) { return Message(kUpgradeListed).U16(id).U8(1).U32(0); };
+    EXPECT_EQ(Tell({Message(kUpgradeUnlocked).U16(1).U8(0).U8(0), Message(kUpgradeUnlocked).U16(390).U8(0).U8(0),
+                    arriving(9), arriving(4), arriving(9), arriving(65535)}),
               Codes{0xBD});
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{1});
     EXPECT_FALSE(AcctCliUpgradeListReady());
-    EXPECT_EQ(Tell({Bytes().U16(28), Bytes().U16(18).U16(9), Bytes().U16(18).U16(9)}), (Codes{0xF9, 0xA5}));
+    EXPECT_EQ(Tell({Message(kUpgradesComplete), Message(kUpgradeLocked).U16(9), Message(kUpgradeLocked).U16(9)}),
+              (Codes{0xF9, 0xA5}));
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{4});
     EXPECT_TRUE(AcctCliUpgradeListReady());
 
     Tell({arriving(5)});
     ServiceResetMapState();
-    Tell({Bytes().U16(28)});
+    Tell({Message(kUpgradesComplete)});
     EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{});
 }
 

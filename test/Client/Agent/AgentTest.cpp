@@ -11,6 +11,7 @@
 
 namespace {
 
+using namespace GameMessages;
 using Code = AgNotifyCode;
 using Told = std::vector<std::pair<AgentId, Code>>;
 Told s_told;
@@ -28,7 +29,7 @@ protected:
         AgRegisterAgentKind(AgKind::kPlainGadget, create);
         AgRegisterAgentKind(AgKind::kCharacter, create);
         AgSetWorldBounds({-6144, -4608, 5376, 7680});
-        Say(32, {100'000});
+        Say(kServerTime, {100'000});
     }
     ~Agents() override { AgSetGround(nullptr); }
 
@@ -41,7 +42,7 @@ protected:
     }
     void Live(uint32_t ms) {  // advances the server's clock and the client's together
         for (; ms; ms -= 50) {
-            Say(31, {50});
+            Say(kTick, {50});
             AgWorldAdvance(50);
         }
     }
@@ -65,11 +66,11 @@ TEST_F(Agents, AreCreatedFromTheServersBytes) {
 
 TEST_F(Agents, TheClientViewFollowsAMove) {
     Add({1, {1000, 1000}});
-    Say(31, {0});
-    Say(42, {1, 1600.f, 1000.f});
+    Say(kTick, {0});
+    Say(kAgentMoves, {1, 1600.f, 1000.f});
     for (int frame = 1; frame <= 60; ++frame) {
         AgWorldAdvance(50);
-        if (frame % 5 == 0) Say(31, {250});
+        if (frame % 5 == 0) Say(kTick, {250});
         EXPECT_NEAR(AgGetAgentPlace(1).x, std::min(1000 + 15 * frame, 1600), 0.01) << frame;
     }
     EXPECT_EQ(s_told, (Told{{1, Code::kArrived}}));
@@ -80,10 +81,10 @@ TEST_F(Agents, AnAgentAheadOfTheServerDoesNotTurnRoundForTheLastStep) {
         Add({.id = 1, .at = {1000, 1000}, .side = 1, .flags = kAgSolid});
         Add({.id = 2, .at = {1400, 1000}, .side = 1, .flags = kAgSolid});
         AgWorldAdvance(lead);
-        Say(43, {1, 1400.f, 1000.f, 0, 0, 2});
+        Say(kAgentMovesToAgent, {1, 1400.f, 1000.f, 0, 0, 2});
         for (int frame = 0; frame < 150; ++frame) {
             AgWorldAdvance(20);
-            if (frame % 5 == 4) Say(31, {100});
+            if (frame % 5 == 4) Say(kTick, {100});
         }
         EXPECT_GT(AgGetAgentFacing(1).x, 0.99f) << lead;
         AgRemoveAllAgents(true);
@@ -98,11 +99,11 @@ TEST_F(Agents, TheWorldSlowsDownWithoutTicksAndReportsIt) {
             EXPECT_EQ(ClientTime(), 102'250u);
         }
     }
-    Say(31, {2550});  // the server is 300 ms ahead: the client hurries
+    Say(kTick, {2550});  // the server is 300 ms ahead: the client hurries
     for (int frame = 0; frame < 10; ++frame) AgWorldAdvance(50);
     EXPECT_EQ(world.Sent(), "0c00");
     EXPECT_EQ(ClientTime(), 102'250u + 515);
-    Say(31, {1715});  // the server is 1,500 ms ahead: the client jumps to its time
+    Say(kTick, {1715});  // the server is 1,500 ms ahead: the client jumps to its time
     EXPECT_EQ(ClientTime(), AgGetServerTime());
 }
 
@@ -113,19 +114,19 @@ TEST_F(Agents, ShortFramesAddUp) {
 
 TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
     Add({.id = 1, .at = {100, 100}, .speed = 288});
-    Say(44, {1, 0.66f, 4});
-    Say(42, {1, 400.f, 500.f});
+    Say(kAgentMoveStyle, {1, 0.66f, 4});
+    Say(kAgentMoves, {1, 400.f, 500.f});
     EXPECT_EQ(OnServer(1).State().arrivalTime, 102'630u);
     EXPECT_LT(Distance(OnServer(1).PositionAt(101'000).Place(), {214.048f, 252.064f}), 0.001);
     EXPECT_LT(Distance(OnServer(1).State().facing, {-0.6f, -0.8f}), 0.001);
 
     Add({2});
-    Say(38, {2, std::cos(3.f), std::sin(3.f), 1});
-    Say(47, {2, -3.f, 2.0943952f});
+    Say(kAgentFaces, {2, std::cos(3.f), std::sin(3.f), 1});
+    Say(kAgentTurns, {2, -3.f, 2.0943952f});
     EXPECT_EQ(OnServer(2).State().turnEndTime, 100'135u);
     Live(50);
     EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);  // the agent turns the shorter way
-    Say(47, {2, std::atan2(0.f, -1.f), 10.f});                     // turns due west, from the direction reached so far
+    Say(kAgentTurns, {2, std::atan2(0.f, -1.f), 10.f});            // turns due west, from the direction reached so far
     EXPECT_NEAR(AgGetAgentFacing(2).y, std::sin(3.1047f), 0.001);
     Live(50);
     EXPECT_EQ(s_told, (Told{{2, Code::kTurnCompleted}}));
@@ -133,8 +134,8 @@ TEST_F(Agents, MovesAndTurnsEndAtTheirExactTimes) {
 
 TEST_F(Agents, AnAgentThatAppearsDuringATurnKeepsItsFacing) {
     constexpr uint32_t kTurnEnd = 100'200;
-    world.Tell(Message(33, {1, 0, uint32_t(AgKind::kPlainGadget), 0, 10.f, 10.f, 0, 0.f, -1.f, 1, 300.f, 1.f, 20.f, 0,
-                            10.f, 0, kTurnEnd, 100'000}));
+    world.Tell(Message(kAgentSpawned, {1, 0, uint32_t(AgKind::kPlainGadget), 0, 10.f, 10.f, 0, 0.f, -1.f, 1, 300.f, 1.f,
+                                       20.f, 0, 10.f, 0, kTurnEnd, 100'000}));
     Live(300);
     EXPECT_LT(Distance(AgGetAgentFacing(1), {0, -1}), 0.001);
 }
@@ -150,7 +151,7 @@ TEST_F(Agents, AnAgentThatTouchesAnotherStepsAside) {
     for (auto [other, aside] : kCases) {
         Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
         Add({.id = 2, .at = other, .side = 2, .flags = kAgSolid});
-        Say(42, {1, 1000.f, 0.f});
+        Say(kAgentMoves, {1, 1000.f, 0.f});
         EXPECT_LT(Distance(OnServer(1).State().destination.Place(), {0, aside}), 1) << aside;
         Live(9000);
         EXPECT_EQ(AgGetAgentPlace(1), (Vec2{1000, 0}));
@@ -163,8 +164,8 @@ TEST_F(Agents, AnAgentThatTouchesAnotherStepsAside) {
 TEST_F(Agents, AfterADetourItContinuesFromTheServersPosition) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {90, 10}, .side = 2, .flags = kAgSolid});
-    Say(42, {1, 1000.f, 0.f});
-    Say(31, {500});
+    Say(kAgentMoves, {1, 1000.f, 0.f});
+    Say(kTick, {500});
     EXPECT_EQ(OnServer(1).State().location, (AgLocation{0, -96, 0}));
     EXPECT_EQ(OnServer(1).State().arrivalTime, 105'502u);
 }
@@ -172,7 +173,7 @@ TEST_F(Agents, AfterADetourItContinuesFromTheServersPosition) {
 TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
     Add({.id = 1, .side = 1, .flags = kAgSolid, .speed = 200});
     Add({.id = 2, .at = {500, 30}, .side = 2, .flags = kAgSolid});
-    Say(43, {1, 1000.f, 0.f, 0, 0, 2});
+    Say(kAgentMovesToAgent, {1, 1000.f, 0.f, 0, 0, 2});
     EXPECT_EQ(OnServer(1).Due(), (100'000u + 2045) | 63);
     Live(3000);
     EXPECT_NEAR(OnServer(1).Position().x, 409, 13);
@@ -181,7 +182,7 @@ TEST_F(Agents, ContactIsForeseenAndEndsAMoveToThatAgent) {
 
 TEST_F(Agents, AWalkerAvoidsAnAgentThatAppearsInItsWay) {
     Add({.id = 1, .at = {1900, 0}, .flags = kAgSolid, .speed = 200});
-    Say(42, {1, 3000.f, 0.f});
+    Say(kAgentMoves, {1, 3000.f, 0.f});
     Live(1500);  // until the agent is in the next cell
     Add({.id = 2, .at = {2600, 0}, .flags = kAgSolid});
     for (int step = 0; step < 120; ++step) {
@@ -203,25 +204,25 @@ TEST_F(Agents, AgentsWalkRoundTreesUnlessTheGoalIsAtOne) {
     } ground;
     AgSetGround(&ground);
     Add({.id = 1, .flags = kAgSolid, .speed = 100});
-    Say(42, {1, 1000.f, 0.f});
+    Say(kAgentMoves, {1, 1000.f, 0.f});
     for (int step = 0; step < 260; ++step) {
         Live(50);
         EXPECT_GT(Distance(AgGetAgentPlace(1), {500, 5}), 50);
     }
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{1000, 0}));
-    Say(42, {1, 510.f, 0.f});
+    Say(kAgentMoves, {1, 510.f, 0.f});
     Live(6000);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 557, 4);
 }
 
 TEST_F(Agents, FlagsMayChangeWhileOnlyTheClientsAgentStillWalks) {
     Add({1});
-    Say(42, {1, 150.f, 0.f});
-    Say(39, {1, kAgNeverBlocks});
+    Say(kAgentMoves, {1, 150.f, 0.f});
+    Say(kAgentFlags, {1, kAgNeverBlocks});
     EXPECT_EQ(OnServer(1).State().flags, 0u);
     Live(400);
-    Say(31, {100});
-    Say(39, {1, kAgNeverBlocks});
+    Say(kTick, {100});
+    Say(kAgentFlags, {1, kAgNeverBlocks});
     EXPECT_EQ(OnServer(1).State().flags, kAgNeverBlocks);
     EXPECT_EQ(AgGetWorld().client[1].State().flags, kAgNeverBlocks);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 120, 0.01);
@@ -231,41 +232,41 @@ TEST_F(Agents, FlagsMayChangeWhileOnlyTheClientsAgentStillWalks) {
 
 TEST_F(Agents, AnAgentWithoutSpeedWaitsAndKeepsItsGoal) {
     Add({1});
-    Say(42, {1, 600.f, 0.f});
+    Say(kAgentMoves, {1, 600.f, 0.f});
     Live(1000);
-    Say(40, {1, 0.f});
+    Say(kAgentSpeed, {1, 0.f});
     Live(5000);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 300, 0.01);
-    Say(40, {1, 300.f});
+    Say(kAgentSpeed, {1, 300.f});
     Live(1100);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{600, 0}));
 }
 
 TEST_F(Agents, AThingNeedsAStyleOnlyToMove) {
     const auto spawn = [](float speedFactor, uint32_t arrivalTime) {
-        return Message(33, {1, 0, uint32_t(AgKind::kPlainGadget), 0, 10.f, 10.f, 0, 1.f, 0.f, 99, 0.f, speedFactor,
-                            20.f, 0, 10.f, arrivalTime, 0, 100'000});
+        return Message(kAgentSpawned, {1, 0, uint32_t(AgKind::kPlainGadget), 0, 10.f, 10.f, 0, 1.f, 0.f, 99, 0.f,
+                                       speedFactor, 20.f, 0, 10.f, arrivalTime, 0, 100'000});
     };
     world.Tell(spawn(0, 101'000));
     EXPECT_FALSE(AgAgentExists(1));
     world.Tell(spawn(0, 0));
     EXPECT_TRUE(AgAgentExists(1));
-    Say(40, {1, 100.f});
-    Say(42, {1, 110.f, 10.f});
+    Say(kAgentSpeed, {1, 100.f});
+    Say(kAgentMoves, {1, 110.f, 10.f});
     Live(500);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{10, 10}));
-    Say(44, {1, 1.f, 1});
-    Say(42, {1, 110.f, 10.f});
+    Say(kAgentMoveStyle, {1, 1.f, 1});
+    Say(kAgentMoves, {1, 110.f, 10.f});
     Live(1500);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{110, 10}));
 }
 
 TEST_F(Agents, AnIdIsFreeAgainInTheBatchThatRemovedAll) {
     Add({1});
-    Say(35, {0, 0});
+    Say(kAgentAnnounced, {0, 0});
     EXPECT_FALSE(AgAgentExists(1));
     EXPECT_EQ(AgGetAgentInfo(1).kind, AgKind::kPlainGadget);
-    world.Tell(Message(32, {5}).Add(Spawn{1, {7, 7}}.ToMessage()));
+    world.Tell(Message(kServerTime, {5}).Add(Spawn{1, {7, 7}}.ToMessage()));
     EXPECT_EQ(s_told, (Told{{1, Code::kRemoved}, {1, Code::kCreated}}));
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{7, 7}));
 }
@@ -273,16 +274,18 @@ TEST_F(Agents, AnIdIsFreeAgainInTheBatchThatRemovedAll) {
 TEST_F(Agents, BadMessagesChangeNeitherView) {
     Add({1, {10, 10}});
     for (const Bytes& message :
-         {Message(42, {1, NAN, 0.f}), Message(42, {1, 7000.f, 0.f}), Message(45, {1, 0.f, INFINITY}), Message(42, {5}),
-          Message(47, {1, 3.2f, 1.f}), Message(47, {1, 1.f, 0.f}), Message(40, {1, -1.f}), Message(44, {1, 0.f, 1}),
-          Message(38, {1, NAN, 0.f, 1}), Message(31, {-1}), Spawn{1}.ToMessage(), Spawn{2, {}, kRefused}.ToMessage(),
-          Spawn{2, {}, 0, AgKind(6)}.ToMessage(), Spawn{2, {1e5f, 0}}.ToMessage(), Spawn{0}.ToMessage()})
+         {Message(kAgentMoves, {1, NAN, 0.f}), Message(kAgentMoves, {1, 7000.f, 0.f}),
+          Message(kAgentPlaced, {1, 0.f, INFINITY}), Message(kAgentMoves, {5}), Message(kAgentTurns, {1, 3.2f, 1.f}),
+          Message(kAgentTurns, {1, 1.f, 0.f}), Message(kAgentSpeed, {1, -1.f}), Message(kAgentMoveStyle, {1, 0.f, 1}),
+          Message(kAgentFaces, {1, NAN, 0.f, 1}), Message(kTick, {-1}), Spawn{1}.ToMessage(),
+          Spawn{2, {}, kRefused}.ToMessage(), Spawn{2, {}, 0, AgKind(6)}.ToMessage(), Spawn{2, {1e5f, 0}}.ToMessage(),
+          Spawn{0}.ToMessage()})
         EXPECT_TRUE(world.Tell(message));
     Live(100);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{10, 10}));
     EXPECT_EQ(AgGetAgentFacing(1), (Vec2{1, 0}));
     EXPECT_EQ(s_told, Told{});
-    Say(42, {1, 310.f, 10.f});
+    Say(kAgentMoves, {1, 310.f, 10.f});
     EXPECT_EQ(OnServer(1).State().arrivalTime, 101'100u);
 }
 
@@ -290,10 +293,10 @@ TEST_F(Agents, APredictionHoldsUntilTheServerGoesElsewhere) {
     Add({1});
     AgAgentMoveTo(1, {900, 0}, 1, kAgFaceForward, 0);
     Live(400);
-    Say(42, {1, 900.f, 0.f});
+    Say(kAgentMoves, {1, 900.f, 0.f});
     Live(600);
     EXPECT_NEAR(AgGetAgentPlace(1).x, 300, 0.01);
-    Say(42, {1, 180.f, 600.f});  // turns off at (180, 0), which the client has already passed
+    Say(kAgentMoves, {1, 180.f, 600.f});  // turns off at (180, 0), which the client has already passed
     Live(2000);
     EXPECT_EQ(AgGetAgentPlace(1), (Vec2{180, 600}));
 }
@@ -302,11 +305,11 @@ TEST_F(Agents, APredictionHoldsUntilTheServerGoesElsewhere) {
 TEST_F(Agents, TheServerCanSetItsClockByHalfOfItsRange) {
     constexpr uint32_t kHalf = 0x80000000, kSlot = 64;
     for (uint32_t start = 1; start < kSlot; ++start) {
-        Say(32, {start});
+        Say(kServerTime, {start});
         Add({1});
-        Say(32, {kHalf});
+        Say(kServerTime, {kHalf});
         Live(100);
-        Say(34, {1});
+        Say(kAgentRemoved, {1});
         Live(50);
     }
 
@@ -319,7 +322,7 @@ TEST_F(Agents, TheServerCanSetItsClockByHalfOfItsRange) {
         }
         uint32_t due = 1000;
     } check;
-    Say(32, {check.due + kHalf});
+    Say(kServerTime, {check.due + kHalf});
     check.OnDue();
     Live(50);
     EXPECT_EQ(check.Due(), check.due);
@@ -339,10 +342,10 @@ TEST_F(Agents, TimersFireInOrderAndKeepTheirDelayWhenTheClockIsSet) {
     Timer first(1, log), second(2, log), third(3, log);
     AgTimerScheduleServer(second, 100'030);
     AgTimerScheduleServer(first, 100'030);
-    Say(32, {-20});
+    Say(kServerTime, {-20});
     const uint32_t times[] = {5, 0xFFFFFFF0, 0xFFFFFFEE};
     AgTimerScheduleEarliest(third, 3, times);
-    Say(31, {30});
+    Say(kTick, {30});
     EXPECT_EQ(log, "3@4294967280 1@10 2@10 ");
 }
 
@@ -352,7 +355,7 @@ TEST_F(Agents, TenMinutesOfWalkingOnAPoorConnectionShowNoJump) {
     std::mt19937 random(7);
     auto upTo = [&](uint32_t most) { return uint32_t(random() % (most + 1)); };
     auto anywhere = [&] { return float(upTo(5000)) - 2500; };
-    Say(32, {-300'000});
+    Say(kServerTime, {-300'000});
     Vec2 goals[kWalkers + 1];
     uint32_t arrivals[kWalkers + 1] = {};
     for (AgentId id = 1; id <= kWalkers; ++id) Add({id, goals[id] = {anywhere(), anywhere()}});
@@ -361,14 +364,14 @@ TEST_F(Agents, TenMinutesOfWalkingOnAPoorConnectionShowNoJump) {
     for (uint32_t now = 0, sent = 0; now < 660'000;) {
         const uint32_t frame = 1 + upTo(99);
         for (now += frame; sent + 100 <= now; sent += 100) {
-            Bytes batch = Message(31, {100});
+            Bytes batch = Message(kTick, {100});
             // Nobody walks in the first 20 seconds. The client's clock needs some time to find out how far it has to
             // stay behind the server's.
             for (AgentId id = 1; id <= kWalkers && sent > 20'000 && sent < 620'000; ++id) {
                 if (sent < arrivals[id]) continue;
                 const Vec2 from = std::exchange(goals[id], {anywhere(), anywhere()});
                 arrivals[id] = sent + uint32_t(Distance(from, goals[id]) / kSpeed) + upTo(1000);
-                batch.Add(Message(42, {id, goals[id].x, goals[id].y}));
+                batch.Add(Message(kAgentMoves, {id, goals[id].x, goals[id].y}));
             }
             onTheLine.emplace_back(sent + 100 + upTo(400), batch);
         }

@@ -19,10 +19,10 @@ protected:
 TEST_F(Characters, OnlyTheCharactersAchievementsOutliveAMap) {
     MsCliSetCharacterKey({1});
     AddNpc(3, {}, kFoes);
-    Say(74, {40});
-    Say(150, {55, 1});
-    Say(235, {7});
-    Say(238, {8});
+    Say(kQuestMarkedDone, {40});
+    Say(kMapGoals, {55, 1});
+    Say(kStandingLimit1, {7});
+    Say(kStandingLimit4, {8});
     EXPECT_EQ(ChCliGetOwnAgentId(), kOwn);
     Leave();
     EXPECT_EQ(views.Take(), "Create 3; Destroy 3; Destroy 2; ");
@@ -57,15 +57,15 @@ TEST_F(Characters, SidesFollowFromTagsAndFlags) {
 }
 
 TEST_F(Characters, AnAgentsOwnNameAndLevelTakePrecedence) {
-    Say(160, {36, 500, 20});
+    Say(kEvent, {36, 500, 20});
     AddNpc(500, {}, kFoes);
     EXPECT_EQ(ChCliAgentGetLevel(500), 20u);
     EXPECT_EQ(ChCliAgentGetNameText(500), std::u16string(u"\x0200"));
-    Say(156, {500, u"\x0300"});
+    Say(kAgentName, {500, u"\x0300"});
     EXPECT_EQ(ChCliAgentGetNameText(500), std::u16string(u"\x0300"));
-    Say(62, {500});
+    Say(kAgentForgotten, {500});
     EXPECT_EQ(ChCliAgentGetLevel(500), 5u);
-    Say(176, {u"\x0400"});
+    Say(kOwnName, {u"\x0400"});
     EXPECT_EQ(ChCliAgentGetNameText(kOwn), std::u16string(u"\x0400"));
     EXPECT_EQ(ChCliAgentGetNameText(77), std::u16string(u"\x0103"));
 }
@@ -73,11 +73,11 @@ TEST_F(Characters, AnAgentsOwnNameAndLevelTakePrecedence) {
 TEST_F(Characters, APlayerWhoLeavesKeepsOnlyTheName) {
     AddPlayer(5, 6, {}, kOwnSide);
     Heard regrouped(kChCliPlayerGroupChanged);
-    Say(178, {5, kOwnPlayer});
-    Say(178, {5, kOwnPlayer});
-    Say(178, {kOwnPlayer, kOwnPlayer});
+    Say(kGroupJoined, {5, kOwnPlayer});
+    Say(kGroupJoined, {5, kOwnPlayer});
+    Say(kGroupJoined, {kOwnPlayer, kOwnPlayer});
     EXPECT_EQ(regrouped.records, (Numbers{5, kOwnPlayer}));
-    Say(90, {5});
+    Say(kPlayerLeft, {5});
     EXPECT_EQ(ChCliPlayerGetAgentId(5), 0u);
     EXPECT_EQ(ChCliPlayerFindByName(u"Bob"), 5u);
     EXPECT_EQ(ChCliPlayerGetGroupBlock(kOwnPlayer).members, Numbers{kOwnPlayer});
@@ -87,12 +87,12 @@ TEST_F(Characters, ChatLinesNameThePlayerAndABrokenOneIsForgotten) {
     std::vector<std::u16string> lines;
     listener.Listen(kChatLine, [&](const ChatLine& line) { lines.push_back(line.text); });
     AddPlayer(5, 6, {}, kOwnSide);
-    Say(93, {u"\x0005"});
-    Say(94, {5, 3});
-    Say(93, {u"\x0128\x010D"});
-    Say(93, {u"\x0105"});
-    Say(94, {5, 3});
-    Say(94, {5, 3});
+    Say(kLinePiece, {u"\x0005"});
+    Say(kLine, {5, 3});
+    Say(kLinePiece, {u"\x0128\x010D"});
+    Say(kLinePiece, {u"\x0105"});
+    Say(kLine, {5, 3});
+    Say(kLine, {5, 3});
     EXPECT_EQ(lines, (std::vector<std::u16string>{u"\x0128\x010A\x0BA9\x0107"
                                                   "Bob\x0001\x0001\x0002\x010A",
                                                   u""}));
@@ -102,9 +102,9 @@ TEST_F(Characters, ThePlayersCharacterTurnsToTheSpeakerEvenDueWest) {
     std::u16string speech;
     listener.Listen(kChCliDialogueSpeech, [&](const ChCliDialogueSpeech& said) { speech = said.text; });
     AddNpc(3, {-500, 0}, kOwnSide);
-    Say(128, {u"ab"});
-    Say(128, {u"cd"});
-    Say(129, {3});
+    Say(kSpeechPiece, {u"ab"});
+    Say(kSpeechPiece, {u"cd"});
+    Say(kSpeech, {3});
     Live(1500);
     EXPECT_EQ(speech, u"abcd");
     EXPECT_NEAR(AgGetAgentFacing(kOwn).x, -1, 1e-6);
@@ -113,28 +113,28 @@ TEST_F(Characters, ThePlayersCharacterTurnsToTheSpeakerEvenDueWest) {
 TEST_F(Characters, ValuesLeftForTheNextEventAreUsedOnce) {
     for (auto [kind, value] :
          {std::pair{23, 1}, {24, 2}, {25, 3}, {22, 7}, {23, 1}, {24, 2}, {22, 7}, {28, 7}, {10, 9}})
-        Say(160, {kind, kOwn, value});
-    Say(164, {55, kOwn, 3, 0.25f});
-    Say(164, {55, kOwn, 3, 0.25f});
+        Say(kEvent, {kind, kOwn, value});
+    Say(kAmountOfTwo, {55, kOwn, 3, 0.25f});
+    Say(kAmountOfTwo, {55, kOwn, 3, 0.25f});
     EXPECT_EQ(views.Take(),
               "Emote 2 7 3; Animate 2 7 1 2; Animate 2 7 16 0; MeterChange 2 3 1 0.25 9; MeterChange 2 3 1 0.25 0; ");
-    Say(91, {2});
-    Say(160, {36, kOwn, 4});
+    Say(kViewFlags, {2});
+    Say(kEvent, {36, kOwn, 4});
     EXPECT_EQ(views.Take(), "");
 }
 
 TEST_F(Characters, PoolsRegenerateUntilDeath) {
-    Say(160, {41, kOwn, 480});
-    Say(160, {42, kOwn, 100});
-    Say(158, {kOwn, 0.5f, 0.1f});
-    Say(163, {52, kOwn, -0.25f});  // the energy falls from energyLimit, which is lower than the energy itself
-    Say(163, {16, kOwn, -0.1f});
+    Say(kEvent, {41, kOwn, 480});
+    Say(kEvent, {42, kOwn, 100});
+    Say(kEnergyLimit, {kOwn, 0.5f, 0.1f});
+    Say(kAmount, {52, kOwn, -0.25f});  // the energy falls from energyLimit, which is lower than the energy itself
+    Say(kAmount, {16, kOwn, -0.1f});
     Live(1000);
     EXPECT_FLOAT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energy, 120);
     EXPECT_FLOAT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energyLimit, 288);
     EXPECT_FLOAT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).health, 90);
-    Say(242, {kOwn, kStatusDead});
-    Say(160, {41, kOwn, 500});
+    Say(kAgentStatusChange, {kOwn, kStatusDead});
+    Say(kEvent, {41, kOwn, 500});
     Live(1000);
     EXPECT_EQ(ChCliAgentGetEnergyAndHealth(kOwn).energyLimit, 0);
 }
@@ -142,16 +142,16 @@ TEST_F(Characters, PoolsRegenerateUntilDeath) {
 TEST_F(Characters, EquipmentCanChangeWhileItsItemIsUnknown) {
     ConstLoadTable(ConstFile::kCostumeHeads, "row\tcomposites\tvalue\n1\t100 0 0 0 0 0 0 0 0 0\t5\n");
     Heard dropped(kChCliBundleDropped);
-    Say(352, {7, 100, 45});
-    Say(352, {8, 101, 6});
-    Say(111, {kOwn, 8, 7});
-    Say(111, {kOwn, 0, 8});
+    Say(kItemBasics, {7, 100, 45});
+    Say(kItemBasics, {8, 101, 6});
+    Say(kWornItem, {kOwn, 8, 7});
+    Say(kWornItem, {kOwn, 0, 8});
     EXPECT_EQ(ChCliAgentGetBundle(kOwn), 8u);
-    Say(351, {0, 7});
-    Say(351, {0, 8});
-    Say(111, {kOwn, 0, 999});
-    Say(111, {kOwn, 8, 0});
-    Say(111, {kOwn, 3, 999});
+    Say(kItemExchanged, {0, 7});
+    Say(kItemExchanged, {0, 8});
+    Say(kWornItem, {kOwn, 0, 999});
+    Say(kWornItem, {kOwn, 8, 0});
+    Say(kWornItem, {kOwn, 3, 999});
     EXPECT_EQ(views.Take(), "Aura 2 5 1; Equip 2 8; Equip 2 0; Equip 2 0; Aura 2 5 0; Unequip 2 8; Equip 2 5; ");
     EXPECT_EQ(dropped.records, Numbers{kOwn});
     EXPECT_EQ(ChCliAgentGetViewSlotItem(kOwn, 5), 999u);
@@ -163,9 +163,9 @@ TEST_F(Characters, SidesAreRankedAroundTheWatchedPlace) {
     AddPlayer(5, 5, {3000, 0}, kFoes);
     AddPlayer(6, 6, {3500, 0}, kFoes);
     AddNpc(7, {3000, 500}, 1);
-    Say(173, {kOwn, 0});
-    Say(141, {4, 3000.f, 0.f});
-    Say(174, {4, 0});
+    Say(kAgentToWatch, {kOwn, 0});
+    Say(kMapMarker, {4, 3000.f, 0.f});
+    Say(kMarkerToWatch, {4, 0});
     Live(5000);
     EXPECT_EQ(rankings, (std::vector<Numbers>{{kOwnSide, kFoes}, {kFoes, kOwnSide}, {kFoes, kOwnSide}}));
 }
@@ -177,16 +177,16 @@ TEST_F(Characters, VendorsUseUpTheLists) {
         words.insert(words.end(), vendor.list.begin(), vendor.list.end());
         for (auto [id, isMarked] : vendor.choices) words.insert(words.end(), {id, isMarked});
     });
-    Say(197, {9});
-    Say(132, {Numbers{4}});
-    Say(204, {11});
-    Say(198, {1, u"\x0200"});  // ignored, because message 204 has used up the list
-    Say(132, {Numbers{7, 1}});
-    Say(225, {2, Numbers{99}});
-    Say(216, {Numbers{2, 3}});
-    Say(198, {1, u"\x0200"});
-    Say(225, {3, Numbers{0x80000005}});
-    Say(204, {10});
+    Say(kVendorChosen, {9});
+    Say(kVendorList, {Numbers{4}});
+    Say(kVendorWithChoices, {11});
+    Say(kVendorWithText, {1, u"\x0200"});  // ignored, because kVendorWithChoices has used up the list
+    Say(kVendorList, {Numbers{7, 1}});
+    Say(kVendorListByNumber, {2, Numbers{99}});
+    Say(kSkillsToCapture, {Numbers{2, 3}});  // adds to the same list
+    Say(kVendorWithText, {1, u"\x0200"});
+    Say(kVendorListByNumber, {3, Numbers{0x80000005}});
+    Say(kVendorWithChoices, {10});
     EXPECT_EQ(opened, (std::vector<Numbers>{{1, 9, 1, 7, 1, 2, 3}, {10, 9, 0, 0, 5, 1}}));
 }
 
@@ -195,9 +195,9 @@ TEST_F(Characters, ASpecialRewardMustComeAlone) {
     listener.Listen(kChCliMissionCompleted,
                     [&](const ChCliCompletion& completion) { counts.push_back(uint32_t(completion.rewards.size())); });
     for (uint32_t firstKind : {ChCliReward::kExperienceAndGold, 1u}) {
-        Say(153, {firstKind, 100});
-        Say(153, {2, 50});
-        Say(152, {3});
+        Say(kMissionReward, {firstKind, 100});
+        Say(kMissionReward, {2, 50});
+        Say(kMissionCompleted, {3});
     }
     EXPECT_EQ(counts, Numbers{2});
 }
@@ -208,45 +208,45 @@ TEST_F(Characters, AMessageWithANumberPastItsTableIsDropped) {
     Numbers skills(107);
     skills.back() = 1 << 18;
     constexpr AppearanceWord kNobody = 11 << 20;
-    const Bytes kMessages[] = {Message(111, {kOwn, 9, 1}),
-                               Message(100, {kOwn, 8, 1}),
-                               Message(271, {1, 26}),
-                               Message(135, {0, 0, 6}),
-                               Message(135, {0, kNobody}),
-                               Message(89, {7, 9, kNobody}),
-                               Message(89, {7, 9, 3u << 30}),
-                               Message(116, {3, 1, 1, 1, 1, 0, 0, 0, kNobody}),
-                               Message(160, {0, kOwn, kNobody}),
-                               Message(107, {1, 9}),
-                               Message(194, {0x10000, 0}),
-                               Message(139, {8224, 16, 0}),
-                               Message(139, {33, 16, 0}),
-                               Message(139, {32, 16, 0x100001}),
-                               Message(74, {0x100000}),
-                               Message(221, {1, 0x10000}),
-                               Message(218, {kOwn, 0, 3410}),
-                               Message(220, {skills}),
-                               Message(115, {0}),
-                               Message(115, {38}),
-                               Message(184, {kOwn, 11}),
-                               Message(60, {kOwn, 20, 13, 13}),
-                               Message(59, {kOwn, Numbers{51, 1, 1}}),
-                               Message(175, {kOwn, 3}),
-                               Message(171, {3, 0, kOwnerNpc}),
-                               Message(163, {34, kOwn, 1.5f}),
-                               Message(163, {44, kOwn, NAN}),
-                               Message(160, {42, kOwn, 0}),
-                               Message(161, {14, kOwn, 5, 1}),
-                               Message(160, {48, kOwn, 0}),
-                               Message(161, {60, kOwn, 0, 0}),
-                               Message(69, {-1.0f, 1.0f}),
-                               Message(70, {1.0f, -1.0f, kOwn}),
-                               Message(152, {4}),
-                               Message(131, {kOwn, 2, 13}),
-                               Message(155, {kOwn, 0x05000000}),
-                               Message(88, {0x10000, u"Eve"}),
-                               Message(76, {1}),
-                               Message(138, {Numbers{1}})};
+    const Bytes kMessages[] = {Message(kWornItem, {kOwn, 9, 1}),
+                               Message(kSkillSlotSwitched, {kOwn, 8, 1}),
+                               Message(kPropAnimation, {1, 26}),
+                               Message(kMannequinDressed, {0, 0, 6}),
+                               Message(kMannequinDressed, {0, kNobody}),
+                               Message(kPlayerDescribed, {7, 9, kNobody}),
+                               Message(kPlayerDescribed, {7, 9, 3u << 30}),
+                               Message(kMercenaryDescribed, {3, 1, 1, 1, 1, 0, 0, 0, kNobody}),
+                               Message(kEvent, {0, kOwn, kNobody}),
+                               Message(kScreenTint, {1, 9}),
+                               Message(kScoreTable, {0x10000, 0}),
+                               Message(kExploredGridBegins, {8224, 16, 0}),
+                               Message(kExploredGridBegins, {33, 16, 0}),
+                               Message(kExploredGridBegins, {32, 16, 0x100001}),
+                               Message(kQuestMarkedDone, {0x100000}),
+                               Message(kSkillGained, {1, 0x10000}),
+                               Message(kSkillSlot, {kOwn, 0, 3410}),
+                               Message(kSkillsOwned, {skills}),
+                               Message(kHeroDescribed, {0}),
+                               Message(kHeroDescribed, {38}),
+                               Message(kProfessionChange, {kOwn, 11}),
+                               Message(kAttributeRank, {kOwn, 20, 13, 13}),
+                               Message(kAllAttributeRanks, {kOwn, Numbers{51, 1, 1}}),
+                               Message(kAgentTransformed, {kOwn, 3}),
+                               Message(kMinionAdded, {3, 0, kOwnerNpc}),
+                               Message(kAmount, {34, kOwn, 1.5f}),
+                               Message(kAmount, {44, kOwn, NAN}),
+                               Message(kEvent, {42, kOwn, 0}),
+                               Message(kEventOfTwo, {14, kOwn, 5, 1}),
+                               Message(kEvent, {48, kOwn, 0}),
+                               Message(kEventOfTwo, {60, kOwn, 0, 0}),
+                               Message(kShake, {-1.0f, 1.0f}),
+                               Message(kShakeNearAgent, {1.0f, -1.0f, kOwn}),
+                               Message(kMissionCompleted, {4}),
+                               Message(kWindowOpened, {kOwn, 2, 13}),
+                               Message(kAgentColourAndSize, {kOwn, 0x05000000}),
+                               Message(kPlayerName, {0x10000, u"Eve"}),
+                               Message(kQuestDetails, {1}),
+                               Message(kExploredGridPiece, {Numbers{1}})};
     LogAddCallback(kCount);
     for (const Bytes& message : kMessages) {
         s_problems = 0;
@@ -254,7 +254,7 @@ TEST_F(Characters, AMessageWithANumberPastItsTableIsDropped) {
         EXPECT_EQ(s_problems, 1u) << Hex(message);
     }
     LogRemoveCallback(kCount);
-    Say(160, {36, kOwn, 4});
+    Say(kEvent, {36, kOwn, 4});
     EXPECT_EQ(views.Take(), "Level 2 4; ");
 }
 

@@ -8,6 +8,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 class Moving : public ::testing::Test, public InMap, public AgGround {
 protected:
     Moving() { AgSetGround(this); }
@@ -25,10 +27,10 @@ protected:
 TEST_F(Moving, TheClientWalksAheadRoundCornersAndIsNeverPulledBack) {
     way = {{0.5f, 0}, {300, 0}, {300, 300}};
     ChCliMoveToPoint({300, 300});
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(66).Float(300).Float(300).U32(0)));
+    EXPECT_EQ(Sent(), Hex(Message(kMoveToPoint).Float(300).Float(300).U32(0)));
     for (int step = 1; step <= 60; ++step) {
-        if (step == 6) Say(42, {kOwn, 300.f, 0.f});
-        if (step == 26) Say(42, {kOwn, 300.f, 300.f});
+        if (step == 6) Say(kAgentMoves, {kOwn, 300.f, 0.f});
+        if (step == 26) Say(kAgentMoves, {kOwn, 300.f, 300.f});
         Live(50);
         EXPECT_NEAR(AgGetAgentPlace(kOwn).x + AgGetAgentPlace(kOwn).y, std::min(15 * step, 600), 0.01) << step;
     }
@@ -41,12 +43,12 @@ TEST_F(Moving, InACornerTheCharacterStandsAlthoughTheServerStillMovesIt) {
     way = {{300, 0}};
     run();
     Live(400);
-    Say(42, {kOwn, 300.f, 0.f});
+    Say(kAgentMoves, {kOwn, 300.f, 0.f});
     Live(600);
     const auto wayThere = std::exchange(way, {});
     run();
     way = wayThere;
-    Say(42, {kOwn, 300.f, 0.f});
+    Say(kAgentMoves, {kOwn, 300.f, 0.f});
     Live(50);
     EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{300, 0}));
 }
@@ -54,7 +56,7 @@ TEST_F(Moving, InACornerTheCharacterStandsAlthoughTheServerStillMovesIt) {
 TEST_F(Moving, WithoutAWayToAClickTheClientFollowsTheServerToTheWall) {
     ChCliMoveToPoint({900, 0});
     Live(100);
-    Say(42, {kOwn, 240.f, 0.f});
+    Say(kAgentMoves, {kOwn, 240.f, 0.f});
     for (int step = 1; step <= 20; ++step) {
         Live(50);
         EXPECT_NEAR(AgGetAgentPlace(kOwn).x, std::min(15 * step, 240), 15) << step;
@@ -72,7 +74,7 @@ TEST_F(Moving, KeysMoveTheCharacterMoreSlowlyBackwardsSidewaysAndAlongWalls) {
     for (auto [forward, lateral, code, factor] : kCases) {
         ChCliMoveDirection({1, 0}, forward, 100, lateral, true);
         EXPECT_NEAR(Speed(), 300 * factor * 0.61f, 0.01) << code;
-        EXPECT_EQ(Sent(), Hex(Bytes().U16(65).Zeros(12).Float(100).Float(0).U32(code)));
+        EXPECT_EQ(Sent(), Hex(Message(kMoveByKeys).Zeros(12).Float(100).Float(0).U32(code)));
     }
 }
 
@@ -82,7 +84,7 @@ TEST_F(Moving, TheCharactersPlaceIsReportedOnceForEachMove) {
         ChCliMoveDirection({1, 0}, 1, 300, 0, false);
         ChCliSendOwnLocation();
         ChCliSendOwnLocation();
-        EXPECT_EQ(Sent(), Hex(Bytes().U16(75).Zeros(12)));
+        EXPECT_EQ(Sent(), Hex(Message(kStopHere).Zeros(12)));
         EXPECT_EQ(Speed(), 0);
     }
 }
@@ -93,7 +95,7 @@ TEST_F(Moving, TheCharacterTurnsToTheWantedFacingByItself) {
     Live(249);
     EXPECT_EQ(Sent(), "");
     Live(1);
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(68).U32(0x3F060A92).U32(0x3F000000)));
+    EXPECT_EQ(Sent(), Hex(Message(kTurn).U32(0x3F060A92).U32(0x3F000000)));
     Live(500);
     EXPECT_NEAR(AgGetAgentFacing(kOwn).y, 0.5f, 1e-6);
 }
@@ -103,7 +105,7 @@ TEST_F(Moving, ATickOfWeeksIsIgnored) {
     ChCliOwnCharSetFacing({0, 1});
     ChCliTurn(1);
     const uint32_t now = AgGetServerTime();
-    Say(31, {0x7FFFFFFF});
+    Say(kTick, {0x7FFFFFFF});
     EXPECT_EQ(AgGetServerTime(), now);
 }
 
@@ -112,31 +114,31 @@ TEST_F(Moving, TheDeadNeitherWalkNorAnswerAndTurnWhenTheyRise) {
     ChCliSetAutoFace(true);
     ChCliMoveToPoint({300, 0});
     ChCliOwnCharSetFacing({0, 1});
-    Say(242, {kOwn, kStatusDead});
+    Say(kAgentStatusChange, {kOwn, kStatusDead});
     Sent();
     ChCliMoveToPoint({300, 0});
     ChCliAnswerCharacter(1);
     Live(1000);
     EXPECT_EQ(AgGetAgentPlace(kOwn), (Vec2{0, 0}));
     EXPECT_EQ(Sent(), "");
-    Say(242, {kOwn, 0});
+    Say(kAgentStatusChange, {kOwn, 0});
     Live(250);
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(68).Float(1.5707964f).Float(1)));
+    EXPECT_EQ(Sent(), Hex(Message(kTurn).Float(1.5707964f).Float(1)));
 }
 
 TEST_F(Moving, BeingKnockedDownEndsATurnByKey) {
     ChCliTurn(-0.5f);
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(68).Float(-INFINITY).Float(0.5f)));
+    EXPECT_EQ(Sent(), Hex(Message(kTurn).Float(-INFINITY).Float(0.5f)));
     Live(500);
-    Say(160, {8, kOwn, 1});
+    Say(kEvent, {8, kOwn, 1});
     Live(1000);
     EXPECT_NEAR(AgGetAgentFacing(kOwn).y, -0.5f, 1e-4);
     EXPECT_EQ(Sent(), "");
 }
 
 TEST_F(Moving, RequestsHaveTheBytesThatTheServerReads) {
-    Say(352, {7, 100, 11});
-    Say(354, {7, 0, 5});
+    Say(kItemBasics, {7, 100, 11});
+    Say(kItemDetails, {7, 0, 5});
     const uint32_t items[] = {7}, all[] = {5}, some[] = {2}, wanted[] = {8, 9};
     ChCliSendTransaction(1, {100, items, all}, {0, wanted});
     EXPECT_EQ(Sent(), ToHex(FromHex("4e00 01 64000000 0100 07000000 00000000 0200 08000000 09000000")));

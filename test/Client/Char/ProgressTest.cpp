@@ -12,28 +12,29 @@ class Progress : public ::testing::Test, public InMap {};
 
 TEST_F(Progress, QuestsKeepTheirFlagsAndAskForMissingMarkers) {
     Heard added(kChCliQuestAdded), shown(kChCliQuestCurrentShown);
-    Say(73, {1, 10.f, 20.f, 0, 55, 4});
-    Say(73, {1, 10.f, 20.f, 0, 55, 8});
+    Say(kQuestToFollow, {1, 10.f, 20.f, 0, 55, 4});
+    Say(kQuestToFollow, {1, 10.f, 20.f, 0, 55, 8});
     EXPECT_EQ(added.records.back().flags, 8u);
     EXPECT_EQ(ChCliGetCurrentQuest()->flags, 4u);
-    Say(84, {1, u"b"});
+    Say(kQuestSecondDetail, {1, u"b"});
     EXPECT_FALSE(ChCliQuestGetDetails(1));
-    Say(76, {1, u"a", u"c"});
+    Say(kQuestDetails, {1, u"a", u"c"});
     EXPECT_EQ(ChCliQuestGetDetails(1)->challengeText2, u"c");
 
-    Say(80, {2});
+    Say(kQuestAdded, {2});
     ChCliQuestSetCurrent(2);
-    Say(81, {1, 30.f, 40.f, 0, 55});
+    Say(kQuestMarkerCorrected, {1, 30.f, 40.f, 0, 55});
     EXPECT_TRUE(shown.records.empty());
     ChCliQuestSetCurrent(1);
     EXPECT_EQ(shown.records.at(0).marker, (AgLocation{30, 40}));
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(22).U32(2).U8(1).U16(22).U32(1).U8(0)));
-    Say(74, {1});
+    EXPECT_EQ(Sent(),
+              Hex(Message(GameMessages::kFollowQuest).U32(2).U8(1).U16(GameMessages::kFollowQuest).U32(1).U8(0)));
+    Say(kQuestMarkedDone, {1});
     EXPECT_FALSE(ChCliGetCurrentQuest());
 }
 
 TEST_F(Progress, ObjectivesCanBeListedWhateverTheirIds) {
-    for (uint32_t id : {~0u, 7u, 0u}) Say(188, {id, 0, u"\x0200"});
+    for (uint32_t id : {~0u, 7u, 0u}) Say(kObjectiveAdded, {id, 0, u"\x0200"});
     std::vector<uint32_t> ids;
     for (uint32_t cursor = 0; ids.size() < 3;)
         if (const ChCliObjective* objective = ChCliNoteEnumNext(cursor))
@@ -47,8 +48,9 @@ TEST_F(Progress, BalancesChangeTogetherOnceTheViewsHaveShownWhy) {
     NotingViews views;
     Heard changed(kChCliBalanceChanged);
     Heard lines(kChatLine);
-    Say(234, {5, 6});
-    for (auto [balance, change] : {std::pair{9, 1}, {0, 100}, {0, 20}, {1, -2}, {3, 0}}) Say(239, {balance, change});
+    Say(kBalances, {5, 6});
+    for (auto [balance, change] : {std::pair{9, 1}, {0, 100}, {0, 20}, {1, -2}, {3, 0}})
+        Say(kBalanceChange, {balance, change});
     EXPECT_EQ(views.Take(), "Experience 2; Experience 2; StandingGain 2; ");
     EXPECT_EQ(ChCliGetPointBalance(0), 5);
     ASSERT_EQ(views.deferred.size(), 1u);
@@ -59,12 +61,12 @@ TEST_F(Progress, BalancesChangeTogetherOnceTheViewsHaveShownWhy) {
 }
 
 TEST_F(Progress, TheExploredAreaIsUnpackedAndGrowsUpToItsEdges) {
-    Say(139, {32, 16, 6});
-    Say(138, {Numbers{0x03050004}});
-    Say(138, {Numbers{0x0000F9FF}});
-    Say(140, {0, 0});
-    Say(140, {31, 15});
-    Say(140, {32, 3});
+    Say(kExploredGridBegins, {32, 16, 6});
+    Say(kExploredGridPiece, {Numbers{0x03050004}});
+    Say(kExploredGridPiece, {Numbers{0x0000F9FF}});
+    Say(kCellExplored, {0, 0});
+    Say(kCellExplored, {31, 15});
+    Say(kCellExplored, {32, 3});
     Numbers expected(16);
     expected[0] = 0xE3;
     expected[1] = 0x3;
@@ -73,8 +75,8 @@ TEST_F(Progress, TheExploredAreaIsUnpackedAndGrowsUpToItsEdges) {
 
     // In the first strip of the map, a run of 300 cells ends inside a word. The second strip claims more bytes than
     // there are.
-    Say(139, {32, 32, 9});
-    Say(138, {Numbers{0xFF000003, 0x2000632D, 0x20}});
+    Say(kExploredGridBegins, {32, 32, 9});
+    Say(kExploredGridPiece, {Numbers{0xFF000003, 0x2000632D, 0x20}});
     expected.assign(32, 0);
     std::fill_n(expected.begin(), 9, ~0u);
     expected[17] = ~0u;
@@ -83,12 +85,12 @@ TEST_F(Progress, TheExploredAreaIsUnpackedAndGrowsUpToItsEdges) {
 
 TEST_F(Progress, ScoresFillTheColumnsOfTheirMask) {
     using Cells = std::vector<int32_t>;
-    Say(192, {Numbers{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}});
-    Say(194, {2, 5});
-    Say(192, {Numbers{0, 0, 0}});
-    Say(195, {3, 1});  // ignored, because row 2 comes next
-    Say(192, {Numbers{13, 14, 15}});
-    Say(195, {2, 1});
+    Say(kScoreValues, {Numbers{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12}});
+    Say(kScoreTable, {2, 5});
+    Say(kScoreValues, {Numbers{0, 0, 0}});
+    Say(kScoreRow, {3, 1});  // ignored, because row 2 comes next
+    Say(kScoreValues, {Numbers{13, 14, 15}});
+    Say(kScoreRow, {2, 1});
     EXPECT_EQ(ChCliScoreColumnGet(0, 0), (Cells{1, 4, 13}));
     EXPECT_EQ(ChCliScoreColumnGet(2, 2), (Cells{9, 12}));
     uint32_t cursor = 1;

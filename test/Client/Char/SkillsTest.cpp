@@ -8,6 +8,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 class Skills : public ::testing::Test, public InMap {
 protected:
     static constexpr uint32_t kAttribute = 20;  // of profession 1
@@ -31,30 +33,30 @@ TEST_F(Skills, RanksChangeAtOnceAndSettleWithTheServersAnswers) {
     auto request = [](uint32_t id, uint32_t change) {
         return Hex(Bytes().U16(id).U32(kOwn).U32(change).U32(kAttribute));
     };
-    Say(60, {kOwn, kAttribute, 3, 3});
+    Say(kAttributeRank, {kOwn, kAttribute, 3, 3});
     for (int i = 0; i < 3; ++i) ChCliAttribIncrease(kOwn, kAttribute);
-    EXPECT_EQ(Sent(), request(15, 0) + request(15, 1));
+    EXPECT_EQ(Sent(), request(kRaiseAttribute, 0) + request(kRaiseAttribute, 1));
     EXPECT_EQ(RankAndPoints(), std::pair(5, 1));
-    Say(55, {kOwn, 1});  // ignored, because request 0 has no answer yet
-    Say(55, {kOwn, 0});
+    Say(kAttributeChangeDone, {kOwn, 1});  // ignored, because request 0 has no answer yet
+    Say(kAttributeChangeDone, {kOwn, 0});
     EXPECT_EQ(RankAndPoints(), std::pair(4, 5));
-    Say(57, {kOwn, 6});
-    Say(60, {kOwn, kAttribute, 4, 4});
+    Say(kAttributePoints, {kOwn, 6});
+    Say(kAttributeRank, {kOwn, kAttribute, 4, 4});
     EXPECT_EQ(RankAndPoints(), std::pair(5, 1));
-    Say(55, {kOwn, 1});
-    Say(57, {kOwn, 1});
-    Say(60, {kOwn, kAttribute, 5, 5});
+    Say(kAttributeChangeDone, {kOwn, 1});
+    Say(kAttributePoints, {kOwn, 1});
+    Say(kAttributeRank, {kOwn, kAttribute, 5, 5});
     ChCliAttribDecrease(kOwn, kAttribute);
-    EXPECT_EQ(Sent(), request(13, 1));
+    EXPECT_EQ(Sent(), request(kLowerAttribute, 1));
     EXPECT_EQ(RankAndPoints(), std::pair(4, 6));
 }
 
 TEST_F(Skills, AttributesFollowTheProfessions) {
-    Say(184, {kOwn, 1, 2});
+    Say(kProfessionChange, {kOwn, 1, 2});
     // Attribute 23 is missing, because it needs profession 2 as the primary one.
     EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 22, 24, 25}));
-    Say(59, {kOwn, Numbers{24, 2, 3, 99}});
-    Say(184, {kOwn, 1, 0});
+    Say(kAllAttributeRanks, {kOwn, Numbers{24, 2, 3, 99}});
+    Say(kProfessionChange, {kOwn, 1, 0});
     EXPECT_EQ(Attributes(), (Numbers{17, 18, 19, 20, 21, 24}));
     EXPECT_EQ(ChCliAttribGet(kOwn, 24).rank, 3);
     EXPECT_EQ(ChCliAttribGet(kOwn, 24).cost, -1);
@@ -63,20 +65,21 @@ TEST_F(Skills, AttributesFollowTheProfessions) {
 TEST_F(Skills, ASkillWaitsForTheServerAndRechargesWhileTheClockWraps) {
     EXPECT_TRUE(ChCliUseSkill(0, 0, 9, false));
     EXPECT_TRUE(ChCliUseSkill(0, 1, 9, true));
-    EXPECT_EQ(Sent(), Hex(Bytes().U16(74).U32(1).U32(0).U32(9).U8(0).U16(43).U32(3).U32(0).U32(9).U8(1)));
+    EXPECT_EQ(Sent(),
+              Hex(Message(kUseSkill).U32(1).U32(0).U32(9).U8(0).U16(kUseAttackSkill).U32(3).U32(0).U32(9).U8(1)));
     EXPECT_TRUE(ChCliSkillBarSlotIsPending(0, 0));
-    Say(228, {kOwn, 1, 0});
+    Say(kSkillUsed, {kOwn, 1, 0});
     EXPECT_FALSE(ChCliSkillBarSlotIsPending(0, 0));
 
     TimeOverrideAdvance(0xFFFFF000 - TimeGetMs());
-    Say(230, {kOwn, 1, 0, 30});
+    Say(kSkillRecharge, {kOwn, 1, 0, 30});
     TimeOverrideAdvance(1000);
     EXPECT_EQ(ChCliSkillBarRechargeRemaining(0, 0), 29'000u);
-    Say(219, {kOwn, Numbers{3, 1}, Numbers{0, 0}, 0});  // the skill keeps its recharge in its new slot
+    Say(kSkillBar, {kOwn, Numbers{3, 1}, Numbers{0, 0}, 0});  // the skill keeps its recharge in its new slot
     TimeOverrideAdvance(40'000);
     EXPECT_EQ(ChCliSkillBarRechargeRemaining(0, 1), 1u);
     EXPECT_FALSE(ChCliUseSkill(0, 1, 9, false));
-    Say(231, {kOwn, 1, 0});
+    Say(kSkillReady, {kOwn, 1, 0});
     EXPECT_TRUE(ChCliUseSkill(0, 1, 9, false));
 }
 
@@ -87,18 +90,18 @@ TEST_F(Skills, AdrenalineShowsWithTheBlowAndNoneIsLeftOverFromAnotherMap) {
     };
     {
         NotingViews views;
-        Say(208, {kOwn, 30});
+        Say(kAdrenalineGain, {kOwn, 30});
         EXPECT_EQ(shown(), (Numbers{0, 0, 0}));
         views.deferred[0]();
         EXPECT_EQ(shown(), (Numbers{0, 30, 30}));
-        Say(219, {9, Numbers{3}, Numbers{0}, 1});
-        Say(208, {9, 30});
+        Say(kSkillBar, {9, Numbers{3}, Numbers{0}, 1});
+        Say(kAdrenalineGain, {9, 30});
         GoToTown();
         views.deferred[1]();
     }
-    Say(208, {kOwn, 80});
+    Say(kAdrenalineGain, {kOwn, 80});
     EXPECT_EQ(shown(), (Numbers{0, 80, 50}));
-    Say(211, {kOwn, 4, 0});
+    Say(kAdrenalineSpent, {kOwn, 4, 0});
     EXPECT_EQ(shown(), (Numbers{0, 55, 0}));
 }
 
@@ -109,18 +112,27 @@ TEST_F(Skills, TheBarIsFilledInTownsAndFollowsAReplacedCopy) {
     GoToTown();
     ChCliSkillBarRequestLoad(kOwn, skills);
     ChCliSkillBarRequestMove(kOwn, 5, 1);
-    EXPECT_EQ(Sent(),
-              Hex(Bytes().U16(96).U32(kOwn).U16(3).U32(7).U32(7).U32(9).U16(98).U32(kOwn).U32(7).U32(1).U32(5)));
-    Say(221, {7, 2});
-    Say(215, {8, 7, 0});
+    EXPECT_EQ(Sent(), Hex(Message(kLoadSkillBar)
+                              .U32(kOwn)
+                              .U16(3)
+                              .U32(7)
+                              .U32(7)
+                              .U32(9)
+                              .U16(kMoveSkill)
+                              .U32(kOwn)
+                              .U32(7)
+                              .U32(1)
+                              .U32(5)));
+    Say(kSkillGained, {7, 2});
+    Say(kSkillReplaced, {8, 7, 0});
     EXPECT_EQ(ChCliGetSkillBarSkill(0, 0), (SkillCopy{8, 0}));
     EXPECT_EQ(ChCliGetSkillBarSkill(0, 5), (SkillCopy{7, 0}));
     EXPECT_EQ(ChCliSkillOwnedCount(7), 1u);
 
     Heard lost(kChCliSkillLost);
-    Say(222, {8, 3});
-    Say(222, {8, 0x100});  // ignored: the windows would need a row for each copy
-    Say(223, {8});
+    Say(kSkillCopies, {8, 3});
+    Say(kSkillCopies, {8, 0x100});  // ignored: the windows would need a row for each copy
+    Say(kSkillLost, {8});
     EXPECT_EQ(lost.records, (std::vector<SkillCopy>{{8, 2}, {8, 1}, {8, 0}}));
 }
 
@@ -128,7 +140,7 @@ TEST_F(Skills, SkillsAcceptOnlyTheirKindOfTarget) {
     AddNpc(3, {500, 0}, kFoes);
     AddNpc(4, {900, 0}, kOwnSide, kCharMinion);
     AddPlayer(5, 5, {0, 500}, kOwnSide);
-    Say(242, {5, kStatusDead});
+    Say(kAgentStatusChange, {5, kStatusDead});
     const std::pair<uint32_t, Numbers> kCases[] = {{0, {kOwn}}, {2, {3, 4}},  {3, {kOwn, 4}}, {5, {3}}, {8, {}},
                                                    {11, {5}},   {12, {kOwn}}, {14, {4}},      {15, {5}}};
     for (const auto& [kind, expected] : kCases) {
@@ -140,41 +152,42 @@ TEST_F(Skills, SkillsAcceptOnlyTheirKindOfTarget) {
 }
 
 TEST_F(Skills, EffectsAreKeptWithTheirAgents) {
-    Say(63, {9, kOwn, 5, 0, 77});
-    Say(66, {kOwn, 5, 1, 78, 2.5f});
-    Say(66, {kOwn, 6, 2, 78, 9.f});
+    Say(kCausedBuffAdded, {9, kOwn, 5, 0, 77});
+    Say(kBuffAdded, {kOwn, 5, 1, 78, 2.5f});
+    Say(kBuffAdded, {kOwn, 6, 2, 78, 9.f});
     Pass(1000);
-    Say(67, {kOwn, 3, 78, 4.f});
+    Say(kBuffExtended, {kOwn, 3, 78, 4.f});
     uint32_t caused = 0, suffered = 0;
     EXPECT_EQ(ChCliBuffSourceEnumNext(kOwn, caused)->target, 9u);
     const BuffTargetEntry effect = *ChCliBuffTargetEnumNext(kOwn, suffered);
     EXPECT_EQ(std::tuple(effect.skill, effect.level, effect.seconds, effect.startMs),
               std::tuple(5u, 3, 4.f, TimeGetMs()));
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered));
-    Say(68, {kOwn, 78});
+    Say(kBuffRemoved, {kOwn, 78});
     EXPECT_FALSE(ChCliBuffTargetEnumNext(kOwn, suffered = 0));
 }
 
 TEST_F(Skills, HeroesAndPetsTakeOrdersAndLeaveWithTheirAgents) {
     Heard left(kChCliHeroDeactivated);
-    Say(114, {1, 9, 0, 0});  // ignored: the player doesn't have this hero yet
+    Say(kHeroActivated, {1, 9, 0, 0});  // ignored: the player doesn't have this hero yet
     EXPECT_EQ(ChCliHeroCount(), 0u);
-    Say(115, {1, 12, 3});
-    Say(114, {1, 9, 0, 0});
-    Say(179, {9, kOwn, u"\x0200", 0, 0, 0});
-    Say(98, {9, 2});
-    Say(102, {9, 10.f, 20.f, 1});
-    Say(160, {37, 9, 13});
+    Say(kHeroDescribed, {1, 12, 3});
+    Say(kHeroActivated, {1, 9, 0, 0});
+    Say(kPetAdded, {9, kOwn, u"\x0200", 0, 0, 0});
+    Say(kHeroBehaviour, {9, 2});
+    Say(kHeroFlag, {9, 10.f, 20.f, 1});
+    Say(kEvent, {37, 9, 13});
     EXPECT_EQ(ChCliPetGetInfo(9)->behaviour, 2u);
     EXPECT_EQ(ChCliHeroDataFind(1)->level, 13u);
-    Say(249, {9});
+    Say(kAbilitiesForgotten, {9});
     ASSERT_EQ(left.records.size(), 1u);
     EXPECT_EQ(left.records[0].flag, (AgLocation{10, 20, 1}));
     EXPECT_EQ(ChCliHeroDataFind(1)->agent, 0u);
     EXPECT_FALSE(ChCliPetGetInfo(9));
 
-    for (AgentId agent : {9, 8}) Say(114, {1, agent, 0, 0});  // the hero returns as agent 8 before agent 9 is removed
-    Say(249, {9});
+    for (AgentId agent : {9, 8})
+        Say(kHeroActivated, {1, agent, 0, 0});  // the hero returns as agent 8 before agent 9 is removed
+    Say(kAbilitiesForgotten, {9});
     EXPECT_EQ(ChCliHeroDataFind(1)->agent, 8u);
 }
 

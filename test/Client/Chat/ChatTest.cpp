@@ -11,6 +11,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 std::u16string Numbered(uint32_t number) { return {u'n', char16_t(0x200 + number)}; }
 CodedString Plain(const std::u16string& words) { return TextEncodeFormat(8, {{kStr1, words.c_str()}}); }
 
@@ -38,9 +40,10 @@ protected:
         return Post(GcPosted::kWhisper, GcWhisper{0, sender, text}, offsetof(GcWhisper, text) + StrBytesW(text));
     }
     void JoinParty(uint32_t player, std::u16string_view name) {
-        world.Tell(Bytes().U16(89).U32(player).U32(player).U32(0x100000).U8(0).U32(0).U32(0).CountedText(name));
-        for (const Bytes& message : {Bytes().U16(464).U16(1), Bytes().U16(457).U16(1).U16(player).U8(0),
-                                     Bytes().U16(465).U16(1), Bytes().U16(432).U16(1).U8(0)})
+        world.Tell(
+            Message(kPlayerDescribed).U32(player).U32(player).U32(0x100000).U8(0).U32(0).U32(0).CountedText(name));
+        for (const Bytes& message : {Message(kPartyBegins).U16(1), Message(kPartyPlayer).U16(1).U16(player).U8(0),
+                                     Message(kPartyComplete).U16(1), Message(kOwnParty).U16(1).U8(0)})
             world.Tell(message);
     }
     static std::u16string NameList(std::initializer_list<std::u16string> names) {
@@ -56,7 +59,7 @@ protected:
 
 TEST_F(Chat, ALongLineIsCutWhenItIsSent) {
     CommCliSendText(std::u16string(200, 'x').c_str(), 5);
-    EXPECT_EQ(world.Sent(), Hex(Bytes().U16(103).CountedText(std::u16string(137, 'x')).U32(5)));
+    EXPECT_EQ(world.Sent(), Hex(Message(kSay).CountedText(std::u16string(137, 'x')).U32(5)));
 }
 
 TEST_F(Chat, ABrokenLineIsNotShown) {
@@ -100,12 +103,16 @@ TEST_F(Chat, CompletionOffersPlayersWhoAreOnline) {
     NoticeTrail trail;
     JoinParty(3, u"Ana Lys (2)");
     for (auto [name, state] : {std::pair(u"Cy", 1), {u"Di", 0}})
-        world.Tell(
-            Bytes().U16(296).CountedText(u"of " + std::u16string(name)).CountedText(name).Zeros(16).U32(state).U8(3));
+        world.Tell(Message(kGuildMember)
+                       .CountedText(u"of " + std::u16string(name))
+                       .CountedText(name)
+                       .Zeros(16)
+                       .U32(state)
+                       .U8(3));
     Post(GcPosted::kFriend, GcFriendResult{.kind = 1, .account = u"Bo"});
     EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"Cy"}));
     Post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"Bo Two", 3});
-    world.Tell(Bytes().U16(460).U16(1).U16(3));
+    world.Tell(Message(kPartyPlayerIsPresent).U16(1).U16(3));
     CtChatEditAddPartner(u"Eve");
     EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"Eve", u"Ana Lys", u"Bo Two", u"Cy"}));
     trail.Take();

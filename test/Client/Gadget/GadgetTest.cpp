@@ -16,19 +16,19 @@ protected:
 
 TEST_F(Gadgets, OnlyGadgetsWithAModelAreShown) {
     NotingViews views;
-    Say(264, {1, 500, 0, 100, u"\x0200"});
-    Say(265, {2});
+    Say(kGadgetType, {1, 500, 0, 100, u"\x0200"});
+    Say(kGadgetTypeWithoutModel, {2});
     EXPECT_EQ(GdCliGetType(3).modelFile, 0u);  // a query doesn't create the type
     for (uint32_t type : {1, 2, 3}) Add(10 + type, type);
     EXPECT_FALSE(AgAgentExists(13));
-    Say(276, {12, u"\x0300"});
+    Say(kGadgetName, {12, u"\x0300"});
     EXPECT_EQ(std::u16string(GdCliGetName(11)) + GdCliGetName(12), u"\x0200\x0300");
     for (AgentId agent : {11u, 12u, kOwn}) {
-        Say(278, {agent, 0x21});
-        Say(278, {agent, 0x20});
+        Say(kGadgetSwitched, {agent, 0x21});
+        Say(kGadgetSwitched, {agent, 0x20});
     }
-    Say(34, {11});
-    Say(34, {12});
+    Say(kAgentRemoved, {11});
+    Say(kAgentRemoved, {12});
     EXPECT_EQ(views.Take(), "CreateGadget 11 1; Activate 11; Untargetable 11 1; Idle 11; DestroyGadget 11; ");
 }
 
@@ -39,12 +39,12 @@ TEST_F(Gadgets, AnInscriptionIsAnObjectsSpeechAndEndsWithTheMap) {
         EXPECT_EQ(std::pair(speech.isCharacter, speech.agent), std::pair(false, 11u));
         texts.push_back(speech.text ? speech.text : u"null");
     });
-    Say(268, {u"ab"});
-    Say(268, {u"cd"});
-    Say(269, {11});
-    Say(268, {u"ef"});
+    Say(kGadgetSpeechPiece, {u"ab"});
+    Say(kGadgetSpeechPiece, {u"cd"});
+    Say(kGadgetSpeech, {11});
+    Say(kGadgetSpeechPiece, {u"ef"});
     Leave();
-    Say(269, {11});
+    Say(kGadgetSpeech, {11});
     EXPECT_EQ(texts, (std::vector<std::u16string>{u"abcd", u"null"}));
 }
 
@@ -65,8 +65,8 @@ protected:
 };
 
 TEST_F(BannerInTown, HasNoSideToShow) {
-    Say(427, {0, 5, 0, 1, 0, u"Blue"});
-    Say(273, {kBanner, 5});
+    Say(kMatchSide, {0, 5, 0, 1, 0, u"Blue"});
+    Say(kPropSide, {kBanner, 5});
     MapFrameCollect({{1536, 900, -300}, {1536, 1536, -200}}, 0.1f);
     EXPECT_EQ(files.log.back(), "OnPropSide: the game server's message breaks a rule, and is dropped");
 }
@@ -76,7 +76,7 @@ TEST_F(BannerInTown, AGateIsOnlyPassedWhileItIsOpen) {
     PutTestModels(files);
     MapLoadByName(files.Put(kMap + 1, CompileTestMap(kTestMap)));
     for (const bool isClosed : {true, false}) {
-        Say(274, {kBridge, isClosed, 1});
+        Say(kPropGates, {kBridge, isClosed, 1});
         MapPathPoint route[16];
         const uint32_t count = MapFindPath({{1536, 500}}, {{1536, 2500}}, 10000, route);
         EXPECT_EQ(count && route[count - 1].y == 2500, !isClosed);

@@ -11,6 +11,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 TEST(Flood, EndsWhereAListIsFull) {
     constexpr uint32_t kRoom = 0x10000, kItem = 200;
     InMap world;
@@ -21,29 +23,29 @@ TEST(Flood, EndsWhereAListIsFull) {
     };
 
     Heard offered(kMarketListChanged);
-    flood(Message(345, {kItem, 1, 2, 3}));
-    world.Say(346, {0, 0});
+    flood(Message(kMarketOffer, {kItem, 1, 2, 3}));
+    world.Say(kMarketList, {0, 0});
     EXPECT_EQ(offered.records.back().count, kRoom);
 
     world.Tell(ItemSpec{kItem}.Whole());
-    world.Say(5, {2});
-    flood(Message(4, {kItem, 1}));
+    world.Say(kTradeOpened, {2});
+    flood(Message(kPartnerItem, {kItem, 1}));
     EXPECT_EQ(TrdCliGetPartnerOffer().items.size(), kRoom);
 
-    flood(Message(411, {7}));
-    world.Say(412);
+    flood(Message(kMatch, {7}));
+    world.Say(kMatchesComplete);
     EXPECT_EQ(MsCliObserveCount(), kRoom);
 
     Heard markers(kChCliMapMarkerChanged);
-    for (uint32_t id = 1; id < kRoom + 2; ++id) world.Say(141, {id});
+    for (uint32_t id = 1; id < kRoom + 2; ++id) world.Say(kMapMarker, {id});
     EXPECT_EQ(markers.records.size(), kRoom);
 
     // A text that gets too long is dropped, not cut.
     std::u16string title = u"none";
     NoticeListener listener;
     listener.Listen(kMsBanner, [&](const MsBanner& banner) { title = banner.title; });
-    flood(Message(429, {u"\x0200"}));
-    world.Say(381, {1});
+    flood(Message(kTextPiece, {u"\x0200"}));
+    world.Say(kBannerShown, {1});
     EXPECT_EQ(title, u"");
 }
 

@@ -66,11 +66,10 @@ inline void AddFields(Dice& dice, std::span<const MsgField> fields, std::vector<
 }
 
 inline void TellAnything(InMap& world, Dice& dice) {
-    constexpr uint32_t kTransfer = 419;
     const auto channel = MsgChannelOpen(kGameChannel);
     const uint32_t id = dice.Below(uint32_t(channel->receives.size()));
     const MsgMessage* message = MsgChannelGetRecvDef(*channel, id);
-    if (!message || id == kTransfer) return;  // kTransfer would open a real connection
+    if (!message || id == GameMessages::kTransfer) return;  // a transfer would open a real connection
     std::vector<MessageValue> values;
     AddFields(dice, message->fields, values);
     world.Tell(Message(id, values));
@@ -84,7 +83,7 @@ inline void Stir(InMap& world, Dice& dice) {
         case 0: return world.AddNpc(agent, point, dice.Word(), dice.Word());
         case 1: return world.AddPlayer(dice.Below(8), agent, point, InMap::kOwnSide);
         case 2: world.Tell(Spawn{agent, point, dice.Word(), AgKind(dice.Below(6)), 0, dice.Byte()}.ToMessage()); return;
-        case 3: return world.Say(43, {agent, point.x, point.y, 0, 0, dice.Below(8)});
+        case 3: return world.Say(GameMessages::kAgentMovesToAgent, {agent, point.x, point.y, 0, 0, dice.Below(8)});
         case 4: return ChCliMoveToPoint({point.x, point.y});
         case 5:
             return ChCliMoveDirection(MathVec2Normalize(point), int8_t(dice.Byte()), 300, int8_t(dice.Byte()), true);

@@ -67,7 +67,7 @@ protected:
     SampleGame() {
         ProfileSetString(settings, u"Game", u"scenes", (SampleFolder() / "scenes").u16string().c_str());
         Leave();
-        Say(408, {1, 55, kField});
+        Say(kNextMap, {1, 55, kField});
         s_problems.clear();
         LogAddCallback(NoteProblem);
         me.emplace(world, 1, this);

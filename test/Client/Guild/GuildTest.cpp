@@ -7,12 +7,14 @@
 
 namespace {
 
+using enum GameMessages::News;
+using enum GameMessages::Request;
+
 Bytes Key(uint32_t key) { return Bytes().U8(key).Zeros(15); }
 Bytes Cape() { return Bytes().U8(1).U8(2).U8(3).U8(4).U8(5).U16(600).U8(7); }
 
 Bytes Full(uint32_t index, uint32_t key, uint32_t status = 40, uint32_t faction = 1, uint32_t points = 100) {
-    return Bytes()
-        .U16(290)
+    return Message(kGuildDescribed)
         .U16(index)
         .Add(Key(key))
         .CountedText(u"Keepers")
@@ -28,8 +30,7 @@ Bytes Full(uint32_t index, uint32_t key, uint32_t status = 40, uint32_t faction 
         .U8(0);
 }
 Bytes Short(uint32_t index, uint32_t key) {
-    return Bytes()
-        .U16(289)
+    return Message(kGuildInShort)
         .U16(index)
         .Add(Key(key))
         .CountedText(u"Others")
@@ -40,15 +41,15 @@ Bytes Short(uint32_t index, uint32_t key) {
         .U32(5)
         .U8(2);
 }
-Bytes Own(uint32_t index, uint32_t key, uint32_t rank) { return Bytes().U16(281).U16(index).Add(Key(key)).U8(rank); }
+Bytes Own(uint32_t index, uint32_t key, uint32_t rank) { return Message(kOwnGuild).U16(index).Add(Key(key)).U8(rank); }
 Bytes Ally(uint32_t index, uint32_t kind, uint32_t date = 0) {
-    return Bytes().U16(279).U16(index).Add(Key(index)).U8(kind).U32(date);
+    return Message(kGuildAlly).U16(index).Add(Key(index)).U8(kind).U32(date);
 }
 Bytes Member(std::u16string_view name, uint32_t rank, uint32_t onlineState = 0) {
-    return Bytes().U16(296).CountedText(name).Zeros(6).U32(0).U32(9).U32(0).U32(onlineState).U8(rank);
+    return Message(kGuildMember).CountedText(name).Zeros(6).U32(0).U32(9).U32(0).U32(onlineState).U8(rank);
 }
 Bytes Invitation(uint32_t key, uint32_t kind) {
-    return Bytes().U16(292).Add(Key(key)).CountedText(u"Others").Zeros(4).U32(0).U32(0).U8(kind);
+    return Message(kGuildInvitation).Add(Key(key)).CountedText(u"Others").Zeros(4).U32(0).U32(0).U8(kind);
 }
 
 class Guilds : public testing::Test {
@@ -86,14 +87,14 @@ TEST_F(Guilds, AShortUpdateKeepsTheOtherValuesOfTheSameGuild) {
 TEST_F(Guilds, OnlyThePlayersOwnGuildReportsNewFigures) {
     Tell({Full(2, 2)});
     for (uint32_t guild : {1, 2})
-        EXPECT_EQ(Tell({Bytes().U16(287).U16(guild).U32(1), Bytes().U16(291).U16(guild).U8(0).U32(2),
-                        Bytes().U16(294).U16(guild).U32(3), Bytes().U16(305).U16(guild).U32(4)}),
+        EXPECT_EQ(Tell({Message(kGuildScore).U16(guild).U32(1), Message(kGuildStanding).U16(guild).U8(0).U32(2),
+                        Message(kGuildServerValue).U16(guild).U32(3), Message(kGuildRating).U16(guild).U32(4)}),
                   (guild == 1 ? Codes{0xCF, 0xD1, 0xDA, 0xDB} : Codes{}));
     EXPECT_EQ(GuCliGetGuild(2)->rating, 4u);
 
-    Tell({Bytes().U16(303).U16(5)});
+    Tell({Message(kGuildHallMap).U16(5)});
     EXPECT_EQ(GuCliGetGuildMap(), 5u);
-    EXPECT_EQ(Tell({Bytes().U16(295).U16(1).U8(39)}), Codes{0xD4});
+    EXPECT_EQ(Tell({Message(kGuildStatus).U16(1).U8(39)}), Codes{0xD4});
     EXPECT_EQ(GuCliGetGuildMap(), kMapNone);
 }
 
@@ -112,9 +113,9 @@ TEST_F(Guilds, AnAllianceFormsAndEnds) {
     EXPECT_EQ(Alliance(), (Codes{2, 3, 1}));
     EXPECT_EQ(GuCliAllianceGetRecordInfo(kGuildOwn)->date, 77u);
 
-    EXPECT_EQ(Tell({Bytes().U16(280).Add(Key(2))}), (Codes{0xC6, 0xC5}));
+    EXPECT_EQ(Tell({Message(kGuildAllyGone).Add(Key(2))}), (Codes{0xC6, 0xC5}));
     EXPECT_FALSE(GuCliGuildIsAllied(2));
-    EXPECT_EQ(Tell({Bytes().U16(280).Add(Key(1))}), (Codes{0xC7, 0xC5}));
+    EXPECT_EQ(Tell({Message(kGuildAllyGone).Add(Key(1))}), (Codes{0xC7, 0xC5}));
     EXPECT_EQ(Alliance(), Codes{1});
 }
 
@@ -123,24 +124,25 @@ TEST_F(Guilds, TheAllianceSurvivesATravel) {
     ServiceResetMapState();
     EXPECT_EQ(GuCliGetOwnGuildIndex(), 0u);
     EXPECT_EQ(GuCliGuildGetName(2), nullptr);
-    Tell({Bytes().U16(280).Add(Key(3)), Short(8, 2)});
+    Tell({Message(kGuildAllyGone).Add(Key(3)), Short(8, 2)});
     EXPECT_EQ(Alliance(), (Codes{0, 8}));
     EXPECT_TRUE(GuCliGuildIsAllied(8));
 }
 
 TEST_F(Guilds, MembersComeChangeAndGo) {
-    Tell({Member(u"Ana", 3), Member(u"Bo", 5), Bytes().U16(297).CountedText(u"Ana"), Member(u"Cy", 2)});
+    Tell({Member(u"Ana", 3), Member(u"Bo", 5), Message(kGuildMemberGone).CountedText(u"Ana"), Member(u"Cy", 2)});
     EXPECT_EQ(GuCliGetMember(1)->character, u"Cy");
-    Tell({Bytes().U16(298).CountedText(u"Bo Two"), Bytes().U16(299).CountedText(u"Bo")});
+    Tell({Message(kGuildMemberCharacter).CountedText(u"Bo Two"), Message(kGuildMemberChanged).CountedText(u"Bo")});
     EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo Two");
-    Tell({Bytes().U16(298).CountedText(u""), Bytes().U16(299).CountedText(u"Bo")});
+    Tell({Message(kGuildMemberCharacter).CountedText(u""), Message(kGuildMemberChanged).CountedText(u"Bo")});
     EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo");
     EXPECT_EQ(GuCliGetSeniorMemberCount(), 1u);
     EXPECT_EQ(Tell({Member(u"Cy", 2, 1)}), (Codes{0xD6, 0xD5}));
 
-    Heard changed(kGuildMemberChanged);
-    Tell({Bytes().U16(302).U8(5), Bytes().U16(299).CountedText(u"Nobody"), Bytes().U16(298).CountedText(u"Cy Two"),
-          Bytes().U16(301).U32(0).U32(3), Bytes().U16(299).CountedText(u"Cy")});
+    Heard changed(::kGuildMemberChanged);
+    Tell({Message(kGuildMemberRank).U8(5), Message(kGuildMemberChanged).CountedText(u"Nobody"),
+          Message(kGuildMemberCharacter).CountedText(u"Cy Two"), Message(kGuildMemberPresence).U32(0).U32(3),
+          Message(kGuildMemberChanged).CountedText(u"Cy")});
     ASSERT_EQ(changed.records.size(), 1u);
     EXPECT_EQ(changed.records[0].oldOnlineState, 1u);
     const GuildClient::Member& member = *changed.records[0].member;
@@ -154,16 +156,16 @@ TEST_F(Guilds, EachResetClearsOnlyItsPart) {
         std::function<void()> reset;
         Codes kept;  // whether the guild is known, how many invitations there are, GuCliGetHallValue, GuCliIsAvailable
     } cases[] = {
-        {[&] { world.Tell(Bytes().U16(282)); }, {true, 1, 7, true}},
-        {[&] { world.Tell(Bytes().U16(306)); }, {true, 0, 0, true}},
+        {[&] { world.Tell(Message(kGuildLeft)); }, {true, 1, 7, true}},
+        {[&] { world.Tell(Message(kGuildDissolved)); }, {true, 0, 0, true}},
         {GuCliReset, {false, 0, 0, false}},
     };
     for (const auto& [reset, kept] : cases) {
         GuCliReset();
-        Tell({Full(1, 1), Own(1, 1, 4), Member(u"Ana", 3), Invitation(2, 1), Bytes().U16(308).U32(7),
-              Bytes().U16(308).U32(3), Bytes().U16(285), Bytes().U16(288).U32(0).CountedText(u"x"),
-              Bytes().U16(283).U16(55).U8(0).U8(1).U32(0).CountedText(u"Keepers").Zeros(2).Add(Cape()),
-              Bytes().U16(284).U32(0).U8(0)});
+        Tell({Full(1, 1), Own(1, 1, 4), Member(u"Ana", 3), Invitation(2, 1), Message(kGuildHallValue).U32(7),
+              Message(kGuildHallValue).U32(3), Message(kGuildAvailable), Message(kGuildEvent).U32(0).CountedText(u"x"),
+              Message(kTownHolder).U16(55).U8(0).U8(1).U32(0).CountedText(u"Keepers").Zeros(2).Add(Cape()),
+              Message(kTownHoldersComplete).U32(0).U8(0)});
         reset();
         EXPECT_EQ(trail.Take(), (Codes{0xC7, 0xC9}));
         EXPECT_EQ((Codes{GuCliGetGuild(1) != nullptr, GuCliGetInvitationCount(GuildInvitationKind::kGuest),
@@ -176,11 +178,11 @@ TEST_F(Guilds, EachResetClearsOnlyItsPart) {
 
 TEST_F(Guilds, TheAnnouncementGoesToTheChat) {
     ChatTrail chat;
-    EXPECT_EQ(Tell({Bytes().U16(304).CountedText(u"Hi").CountedText(u"Bo")}), (Codes{0x7E, 0xD9}));
+    EXPECT_EQ(Tell({Message(kGuildAnnouncement).CountedText(u"Hi").CountedText(u"Bo")}), (Codes{0x7E, 0xD9}));
     EXPECT_EQ(chat.Take(), (ChatLines{{10,
                                        u"\x0314\x0107"
                                        u"Bo\x0001\x0108Hi\x0001"}}));
-    EXPECT_EQ(Tell({Bytes().U16(304).CountedText(u"").CountedText(u"Bo")}), Codes{0xD9});
+    EXPECT_EQ(Tell({Message(kGuildAnnouncement).CountedText(u"").CountedText(u"Bo")}), Codes{0xD9});
     EXPECT_EQ(GuCliGetAnnouncementAuthor(), u"");
 }
 
@@ -191,23 +193,23 @@ TEST_F(Guilds, RequestsNeedTheirRank) {
         uint32_t rank;
         Bytes sent;
     } cases[] = {
-        {GuCliDemoteOfficer, 5, named(183)},
-        {GuCliTransferLeadership, 5, named(184)},
-        {GuCliInviteGuild, 5, named(185).U8(0)},
-        {GuCliInviteGuest, 4, named(185).U8(1)},
-        {GuCliInviteMember, 4, named(185).U8(2)},
-        {GuCliKickGuest, 4, named(188)},
-        {GuCliKickMember, 4, named(190)},
-        {GuCliPromoteMember, 4, named(193)},
-        {GuCliSetAnnouncement, 4, named(194)},
-        {[](const char16_t*, uint32_t cookie) { GuCliKickGuild(3, cookie); }, 5, Bytes().U16(189).U32(9).U16(3)},
-        {GuCliCancelGuildInvitation, 4, Bytes().U16(195).U32(9).U8(0).CountedText(u"Bo")},
-        {GuCliCancelMemberInvitation, 4, Bytes().U16(195).U32(9).U8(2).CountedText(u"Bo")},
+        {GuCliDemoteOfficer, 5, named(kDemoteMember)},
+        {GuCliTransferLeadership, 5, named(kTransferLeadership)},
+        {GuCliInviteGuild, 5, named(kInviteToGuild).U8(0)},
+        {GuCliInviteGuest, 4, named(kInviteToGuild).U8(1)},
+        {GuCliInviteMember, 4, named(kInviteToGuild).U8(2)},
+        {GuCliKickGuest, 4, named(kKickGuest)},
+        {GuCliKickMember, 4, named(kKickMember)},
+        {GuCliPromoteMember, 4, named(kPromoteMember)},
+        {GuCliSetAnnouncement, 4, named(kAnnounce)},
+        {[](const char16_t*, uint32_t cookie) { GuCliKickGuild(3, cookie); }, 5, Message(kKickGuild).U32(9).U16(3)},
+        {GuCliCancelGuildInvitation, 4, Message(kCancelInvitation).U32(9).U8(0).CountedText(u"Bo")},
+        {GuCliCancelMemberInvitation, 4, Message(kCancelInvitation).U32(9).U8(2).CountedText(u"Bo")},
     };
     for (const auto& [request, rank, sent] : cases) {
         Heard answers(kGuildRequestAnswered);
         for (uint32_t own : {rank - 1, rank}) {
-            Tell({Bytes().U16(286).U8(own)});
+            Tell({Message(kOwnGuildRank).U8(own)});
             request(u"Bo", 9);
         }
         EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{9, 25}}));
@@ -232,7 +234,7 @@ TEST_F(Guilds, InvitationsAreAnsweredByTheirSlots) {
     GuCliDeclineInvitation(2, 9);
     GuCliLeaveAlliance(10);
     EXPECT_EQ(answers.records, (std::vector<GuildAnswer>{{8, 17}}));
-    EXPECT_EQ(world.Sent(), Hex(Bytes().U16(187).U32(9).Add(Key(6)).U8(1)));
+    EXPECT_EQ(world.Sent(), Hex(Message(kDeclineInvitation).U32(9).Add(Key(6)).U8(1)));
 }
 
 TEST_F(Guilds, AFullListTakesOnlyRepeatedInvitations) {
@@ -245,9 +247,10 @@ TEST_F(Guilds, AFullListTakesOnlyRepeatedInvitations) {
 
 TEST_F(Guilds, InvalidMessagesChangeNothing) {
     EXPECT_EQ(Tell({Own(9, 9, 5), Ally(9, 2), Ally(1, 0), Ally(1, 4), Full(0, 2), Full(2, 2, 0, 5), Member(u"Ana", 6),
-                    Member(u"Ana", 3, 4), Invitation(2, 3), Bytes().U16(287).U16(9).U32(0),
-                    Bytes().U16(295).U16(9).U8(0), Bytes().U16(291).U16(1).U8(255).U32(0), Bytes().U16(303).U16(878),
-                    Bytes().U16(302).U8(255), Bytes().U16(299).CountedText(u"Ana"), Bytes().U16(280).Add(Key(9))}),
+                    Member(u"Ana", 3, 4), Invitation(2, 3), Message(kGuildScore).U16(9).U32(0),
+                    Message(kGuildStatus).U16(9).U8(0), Message(kGuildStanding).U16(1).U8(255).U32(0),
+                    Message(kGuildHallMap).U16(878), Message(kGuildMemberRank).U8(255),
+                    Message(kGuildMemberChanged).CountedText(u"Ana"), Message(kGuildAllyGone).Add(Key(9))}),
               Codes{});
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
 }

@@ -11,10 +11,12 @@
 
 namespace {
 
+using enum GameMessages::News;
+
 constexpr uint32_t kOwner = 5, kWorn = 1, kPack = 2;
 
 Bytes NewBag(uint32_t type, uint32_t position, uint32_t id, uint32_t slots, uint32_t item = 0) {
-    return Bytes().U16(320).U16(kOwner).U8(type).U8(position).U16(id).U8(slots).U32(item);
+    return Message(kBagAdded).U16(kOwner).U8(type).U8(position).U16(id).U8(slots).U32(item);
 }
 Bytes ToSlot(uint32_t message, uint32_t item, uint32_t bag, uint32_t slot) {
     return Bytes().U16(message).U16(kOwner).U32(item).U16(bag).U8(slot);
@@ -26,18 +28,18 @@ protected:
     ItCli() {
         Note(kBagAttached, [](auto r) { return Numbers{r.owner, r.position, r.item}; });
         Note(kBagDetached, [](auto r) { return Numbers{r.owner, r.position}; });
-        Note(kBagsSwapped, [](auto r) { return Numbers{r.owner, r.positionA, r.positionB}; });
-        for (auto notice : {kItemPlaced, kItemRemoved})
+        Note(::kBagsSwapped, [](auto r) { return Numbers{r.owner, r.positionA, r.positionB}; });
+        for (auto notice : {::kItemPlaced, kItemRemoved})
             Note(notice, [](auto r) { return Numbers{r.owner, r.item, r.position, r.slot}; });
         Note(kItemEquipped, [](auto r) { return Numbers{r.owner, r.item, r.slot, r.isInUse}; });
         Note(kItemUnequipped, [](auto r) { return Numbers{r.owner, r.item, r.slot}; });
         Note(kItemWeaponSetsChanged, [](auto r) { return Numbers{r.owner, r.item, r.mask}; });
-        for (auto notice : {kWeaponSetChosen, kWeaponSetChanged})
+        for (auto notice : {::kWeaponSetChosen, kWeaponSetChanged})
             Note(notice, [](auto r) { return Numbers{r.owner, r.set}; });
         Note(kMarketListChanged, [](auto r) { return Numbers{r.list, r.count}; });
         for (auto notice : {kItemChanged, kItemFilesArrived, kItemReplacedOld, kItemReplacedNew, kItemReplacedSame})
             Note(notice, [](uint32_t item) { return Numbers{item}; });
-        m_opening = Tell({Owners(325).U8(0), NewBag(2, 0, kWorn, 9), NewBag(1, 0, kPack, 20)});
+        m_opening = Tell({Owners(kInventoryCreated).U8(0), NewBag(2, 0, kWorn, 9), NewBag(1, 0, kPack, 20)});
     }
 
     // Returns the notices that the messages cause. Each is written as the last digits of its code, followed by its
@@ -48,7 +50,7 @@ protected:
         return std::exchange(m_heard, {});
     }
     void Put(const ItemSpec& item, uint32_t bag, uint32_t slot) {
-        Tell({item.Whole(), ToSlot(319, item.id, bag, slot)});
+        Tell({item.Whole(), ToSlot(kItemPlaced, item.id, bag, slot)});
     }
 
     using Numbers = std::vector<uint32_t>;
@@ -69,18 +71,18 @@ protected:
 
 TEST_F(ItCli, HandsAndWeaponSetsFollowEachOther) {
     EXPECT_EQ(m_opening, "E0 5 0 0");
-    EXPECT_EQ(Tell({ItemSpec{100}.Whole(), ToSlot(319, 100, kPack, 3)}), "EB 5 100 0 3");
-    EXPECT_EQ(Tell({ToSlot(332, 100, kWorn, 0)}), "EE 5 100 0 3, EC 5 100 0 1, ED 5 100 1, E8 5 0");
-    EXPECT_EQ(Tell({Owners(329).U8(1), Owners(329).U8(1)}), "E6 5 1");
-    EXPECT_EQ(Tell({Owners(334).U32(100)}), "EF 5 100 0, EE 5 100 16 0, E8 5 1, ED 5 100 0, E8 5 0");
+    EXPECT_EQ(Tell({ItemSpec{100}.Whole(), ToSlot(kItemPlaced, 100, kPack, 3)}), "EB 5 100 0 3");
+    EXPECT_EQ(Tell({ToSlot(kItemMoved, 100, kWorn, 0)}), "EE 5 100 0 3, EC 5 100 0 1, ED 5 100 1, E8 5 0");
+    EXPECT_EQ(Tell({Owners(kWeaponSetChosen).U8(1), Owners(kWeaponSetChosen).U8(1)}), "E6 5 1");
+    EXPECT_EQ(Tell({Owners(kItemTakenOut).U32(100)}), "EF 5 100 0, EE 5 100 16 0, E8 5 1, ED 5 100 0, E8 5 0");
 }
 
 TEST_F(ItCli, AnItemForBothHandsPutsTheOthersAway) {
     Put({100, 15, kItemTwoHanded}, kWorn, 0);
-    EXPECT_EQ(Tell({ItemSpec{101, kShield}.Whole(), ToSlot(319, 101, kWorn, 1)}),
+    EXPECT_EQ(Tell({ItemSpec{101, kShield}.Whole(), ToSlot(kItemPlaced, 101, kWorn, 1)}),
               "EC 5 101 1 0, EC 5 100 0 1, ED 5 101 1, E8 5 0");
     EXPECT_EQ(ItCliInventoryGetWeaponSetItems(0), (std::array<uint32_t, 2>{100, 0}));
-    EXPECT_EQ(Tell({ItemSpec{102, kItemTypeBundle}.Whole(), Owners(338).U32(102)}),
+    EXPECT_EQ(Tell({ItemSpec{102, kItemTypeBundle}.Whole(), Owners(kItemHeld).U32(102)}),
               "EC 5 100 0 0, EC 5 102 0 1, EC 5 101 1 0");
 }
 
@@ -88,65 +90,66 @@ TEST_F(ItCli, StoredItemsLeaveTheirWeaponSets) {
     Tell({NewBag(4, 7, 3, 20)});
     Put({100}, kPack, 0);
     Put({101}, 3, 4);
-    Tell({Owners(328).U8(2).U32(100).U32(0)});
-    EXPECT_EQ(Tell({Owners(339).U32(100).U32(101)}),
+    Tell({Owners(kWeaponSetItems).U8(2).U32(100).U32(0)});
+    EXPECT_EQ(Tell({Owners(kItemsSwapped).U32(100).U32(101)}),
               "ED 5 100 0, E8 5 2, EE 5 100 0 0, EE 5 101 7 4, EB 5 100 7 4, EB 5 101 0 0");
     EXPECT_EQ(ItCliInventoryGetStorageBagCount(), 1u);
 }
 
 TEST_F(ItCli, AnItemBecomesABagAndAnItemAgain) {
     Put({100, kItemTypeBag}, kPack, 0);
-    EXPECT_EQ(Tell({Owners(327).U8(2).U16(9).U8(5).U32(100)}), "EE 5 100 0 0, E0 5 2 100");
+    EXPECT_EQ(Tell({Owners(kBagEquipped).U8(2).U16(9).U8(5).U32(100)}), "EE 5 100 0 0, E0 5 2 100");
     Put({.id = 101, .key = 8}, 9, 3);
     Put({.id = 102, .key = 8}, kPack, 7);
-    EXPECT_EQ(Tell({Owners(333).U8(2).U8(4), Owners(324).U16(9)}), "E2 5 2 4");
+    EXPECT_EQ(Tell({Owners(kBagsSwapped).U8(2).U8(4), Owners(kBagTidied).U16(9)}), "E2 5 2 4");
     EXPECT_EQ(ItCliInventoryBagQuery(4), (Numbers{101, 0, 0, 0, 0}));
     EXPECT_EQ(ItCliItemGetBagInfo(100).position, 4u);
     EXPECT_EQ(ItCliItemGetOwner(100), kOwner);
     EXPECT_EQ((Numbers{ItCliFindItemByKey(8), ItCliFindItemByKey(8, 102), ItCliFindItemByKey(8, 101)}),
               (Numbers{102, 101, 0}));
-    EXPECT_EQ(Tell({ToSlot(341, 100, kPack, 1)}), "EE 5 101 4 0, E3 5 4, EB 5 100 0 1");
+    EXPECT_EQ(Tell({ToSlot(kBagUnequipped, 100, kPack, 1)}), "EE 5 101 4 0, E3 5 4, EB 5 100 0 1");
     EXPECT_EQ(ItCliInventoryGetItemIds(kOwner), (Numbers{100, 102}));
 }
 
 TEST_F(ItCli, AReplacedItemIsRemovedEverywhere) {
     Put({100}, kWorn, 0);
-    Tell({Owners(328).U8(1).U32(100).U32(0), Owners(338).U32(100), Bytes().U16(345).U32(100).Zeros(12),
-          Bytes().U16(346).U8(2).U8(0)});
-    EXPECT_EQ(Tell({ItemSpec{100}.Basics(353)}),
+    Tell({Owners(kWeaponSetItems).U8(1).U32(100).U32(0), Owners(kItemHeld).U32(100),
+          Message(kMarketOffer).U32(100).Zeros(12), Message(kMarketList).U8(2).U8(0)});
+    EXPECT_EQ(Tell({ItemSpec{100}.Basics(kReplacementBasics)}),
               "EF 5 100 0, EE 5 100 16 0, ED 5 100 2, E8 5 0, ED 5 100 0, E8 5 1, F2 2 1");
     EXPECT_FALSE(ItCliItemIsInBag(100));
-    EXPECT_EQ(Tell({Owners(329).U8(1), Owners(338).U32(0), Bytes().U16(351).U32(7).U32(100)}), "E6 5 1, F6 100, F5 7");
-    EXPECT_EQ(Tell({Bytes().U16(351).U32(7).U32(100), Bytes().U16(351).U32(7).U32(7)}), "F5 7, F8 7");
+    EXPECT_EQ(Tell({Owners(kWeaponSetChosen).U8(1), Owners(kItemHeld).U32(0), Message(kItemExchanged).U32(7).U32(100)}),
+              "E6 5 1, F6 100, F5 7");
+    EXPECT_EQ(Tell({Message(kItemExchanged).U32(7).U32(100), Message(kItemExchanged).U32(7).U32(7)}), "F5 7, F8 7");
 }
 
 TEST_F(ItCli, AnItemThatLostItsSlotLeavesTheNextOneAlone) {
     Put({100}, kPack, 19);
-    Tell({Owners(330).U16(kPack).U8(10), Owners(330).U16(kPack).U8(20)});
+    Tell({Owners(kBagSize).U16(kPack).U8(10), Owners(kBagSize).U16(kPack).U8(20)});
     Put({101}, kPack, 19);
-    Tell({Bytes().U16(351).U32(0).U32(100)});
+    Tell({Message(kItemExchanged).U32(0).U32(100)});
     EXPECT_EQ(ItCliInventoryBagQuery(0)[19], 101u);
     EXPECT_EQ(ItCliInventoryGetBagUsed(0), 1u);
 }
 
 TEST_F(ItCli, NothingIsWornPastTheLastEquipmentSlot) {
     Put({100}, kPack, 0);
-    Tell({Owners(330).U16(kWorn).U8(20), ItemSpec{101}.Whole()});
-    EXPECT_EQ(Tell({ToSlot(332, 100, kWorn, kEquipSlots), ToSlot(319, 101, kWorn, 19)}), "");
-    EXPECT_EQ(Tell({ToSlot(319, 101, kWorn, kEquipCostumeHead)}), "EC 5 101 8 1");
+    Tell({Owners(kBagSize).U16(kWorn).U8(20), ItemSpec{101}.Whole()});
+    EXPECT_EQ(Tell({ToSlot(kItemMoved, 100, kWorn, kEquipSlots), ToSlot(kItemPlaced, 101, kWorn, 19)}), "");
+    EXPECT_EQ(Tell({ToSlot(kItemPlaced, 101, kWorn, kEquipCostumeHead)}), "EC 5 101 8 1");
 }
 
 TEST_F(ItCli, DetailsMayArriveLate) {
     const ItemSpec sword = {.id = 100, .modifiers = {Line(587, 2)}, .quantity = 4};
     Put(sword, kPack, 2);
-    EXPECT_EQ(Tell({sword.Basics(), Bytes().U16(314).U32(100).U32(300)}), "103 100, 103 100");
+    EXPECT_EQ(Tell({sword.Basics(), Message(kItemQuantity).U32(100).U32(300)}), "103 100, 103 100");
     EXPECT_EQ(ItCliItemGetQuantity(100), 44u);
     EXPECT_EQ(ItCliItemGetTextsDefault(100, kItTextsAll).name, nullptr);
     EXPECT_EQ(ItCliItemGetDamageKind(100), 14u);
     EXPECT_EQ(Tell({sword.Details(), sword.Details()}), "103 100, 103 100");
     EXPECT_EQ(std::pair(ItCliItemGetDamageKind(100), ItCliItemGetSlot(100)), std::pair(2u, 2u));
     EXPECT_EQ(Tell({ItemSpec{101}.Basics(), ItemSpec{101}.Details()}), "");
-    EXPECT_EQ(Tell({ItemSpec{102}.Basics(), ToSlot(319, 102, kPack, 3), ItemSpec{102}.Details()}),
+    EXPECT_EQ(Tell({ItemSpec{102}.Basics(), ToSlot(kItemPlaced, 102, kPack, 3), ItemSpec{102}.Details()}),
               "EB 5 102 0 3, 103 102");
 }
 
@@ -155,19 +158,19 @@ TEST_F(ItCli, InvalidMessagesChangeNothing) {
     Put({101}, kPack, 1);
     ItCliPvpEquipmentRequest(kOwner);
     const Bytes kBroken[] = {
-        Owners(327).U8(16).U16(9).U8(5).U32(100),
+        Owners(kBagEquipped).U8(16).U16(9).U8(5).U32(100),
         NewBag(0, 1, 9, 5),
         NewBag(6, 1, 9, 5),
         NewBag(1, 0, 9, 5),
-        Owners(325).U8(0),
-        ToSlot(332, 100, kPack, 1),
-        ToSlot(332, 100, kPack, 20),
-        Owners(339).U32(100).U32(100),
-        Owners(350).U8(1).U8(0).U16(1).U8(4).Zeros(8),
-        Bytes().U16(310).U32(100).U16(1).Float(NAN),
+        Owners(kInventoryCreated).U8(0),
+        ToSlot(kItemMoved, 100, kPack, 1),
+        ToSlot(kItemMoved, 100, kPack, 20),
+        Owners(kItemsSwapped).U32(100).U32(100),
+        Owners(kPvpEquipment).U8(1).U8(0).U16(1).U8(4).Zeros(8),
+        Message(kItemReserved).U32(100).U16(1).Float(NAN),
         ItemSpec{.id = 100, .recipe = 1515}.Basics(),
-        ItemSpec{.id = 100, .file = 0x80000000}.Whole(356),
-        ItemSpec{.id = 100, .modifiers = {Line(529, 14)}}.Whole(356),
+        ItemSpec{.id = 100, .file = 0x80000000}.Whole(kReplacementDescribed),
+        ItemSpec{.id = 100, .modifiers = {Line(529, 14)}}.Whole(kReplacementDescribed),
         ItemSpec{.id = 100, .modifiers = {ItemModifier::kEndOfList}}.Details(),
         ItemSpec{.id = 100, .type = kItemTypeBook, .modifiers = {Line(647, 0, 34)}}.Whole(),
     };
@@ -178,7 +181,7 @@ TEST_F(ItCli, InvalidMessagesChangeNothing) {
     }
     EXPECT_FALSE(ItCliPvpEquipmentHas(kOwner));
     Tell({ItemSpec{.id = 0xFFFFFFFF, .recipe = 1514}.Whole(),
-          Owners(350).U8(1).U8(0).U16(1).U8(2).U16(7).U16(8).U16(9).U16(0)});
+          Owners(kPvpEquipment).U8(1).U8(0).U16(1).U8(2).U16(7).U16(8).U16(9).U16(0)});
     EXPECT_EQ(ItCliItemGetRecipe(0xFFFFFFFF), kRecipeNone);
     EXPECT_EQ(ItCliPvpEquipmentGet(kOwner)->at(0).upgrades, (Numbers{7, 8}));
 }
@@ -228,7 +231,7 @@ TEST_F(ItCli, NoOrderOfMessagesLeavesAnythingDangling) {
 TEST_F(ItCli, EachNewFileIsReportedOnceTheMapIsLoaded) {
     auto needing = [](uint32_t item, uint32_t file) { return ItemSpec{.id = item, .file = file | 0x80000000}.Whole(); };
     EXPECT_EQ(Tell({needing(1, 70)}), "");
-    EXPECT_EQ(Tell({Bytes().U16(425).U32(0), needing(2, 71), needing(3, 72), needing(4, 72)}), "104 2, 104 3");
+    EXPECT_EQ(Tell({Message(kServerValue).U32(0), needing(2, 71), needing(3, 72), needing(4, 72)}), "104 2, 104 3");
     ServiceResetMapState();
     EXPECT_FALSE(ItCliInventoryExists() || ItCliItemExists(2));
     EXPECT_EQ(Tell({needing(2, 71)}), "");
@@ -245,15 +248,16 @@ TEST_F(ItCli, ItemsThatShareAFileAllWaitForItFromTheStart) {
 }
 
 TEST_F(ItCli, BooksKeepTheirTextsWhenTheMapIsLeft) {
-    Tell({Bytes().U16(313).U32(4).U8(1).CountedText(u"\x0200").CountedText(u"").CountedText(u"").CountedText(u"")});
+    Tell({Message(kBookPage).U32(4).U8(1).CountedText(u"\x0200").CountedText(u"").CountedText(u"").CountedText(u"")});
     ServiceResetMapState();
     Tell({ItemSpec{100, kItemTypeBook, 0, {Word(kModifierBook, 0, 4)}}.Whole()});
     EXPECT_EQ(ItCliItemGetStrings(100, 1).value().title, std::u16string(u"\x0200"));
 }
 
 TEST_F(ItCli, MissingChoicesCountAsNone) {
-    Heard offered(kSalvageOffered);
-    Tell({Bytes().U16(357).U16(1).U32(2).U16(3).U32(7).U32(8).U32(9), Bytes().U16(357).U16(1).U32(2).U16(1).U32(6)});
+    Heard offered(::kSalvageOffered);
+    Tell({Message(kSalvageOffered).U16(1).U32(2).U16(3).U32(7).U32(8).U32(9),
+          Message(kSalvageOffered).U16(1).U32(2).U16(1).U32(6)});
     EXPECT_EQ(offered.records.at(1).choices, (std::array<uint32_t, 3>{6, 0, 0}));
 }
 
@@ -278,7 +282,7 @@ TEST_F(ItCli, UpgradesFitByTypeAndFlags) {
               ItemSpec{2, kItemTypeUpgrade, upgradeFlags, {Line(603, wanted)}}.Whole()});
         EXPECT_EQ(ItCliUpgradeFits(1, 2), fits) << type << " " << flags << " " << upgradeFlags << " " << wanted;
     }
-    Tell({Bytes().U16(348).U32(2).U8(3)});
+    Tell({Message(kItemProfession).U32(2).U8(3)});
     EXPECT_FALSE(ItCliUpgradeFits(1, 2));
 }
 
@@ -304,19 +308,21 @@ TEST_F(ItCli, AnItemOnTheGroundIsReservedUntilItsTimeIsUp) {
     } views;
     SetViews(&views);
     AgSetWorldBounds({-1000, -1000, 1000, 1000});
-    auto reserve = [](float seconds) { return Bytes().U16(310).U32(100).U16(9).Float(seconds); };
+    auto reserve = [](float seconds) { return Message(kItemReserved).U32(100).U16(9).Float(seconds); };
     auto pass = [&](uint32_t ms) {
-        Tell({Bytes().U16(31).U32(ms)});
+        Tell({Message(kTick).U32(ms)});
         AgWorldAdvance(ms);
         return std::exchange(views.seen, {});
     };
-    Bytes spawn = Bytes().U16(33).U32(40).U32(100).U8(4).U8(0).Zeros(10).Float(1).Float(0).U8(0).Float(100).Float(1);
+    Bytes spawn =
+        Message(kAgentSpawned).U32(40).U32(100).U8(4).U8(0).Zeros(10).Float(1).Float(0).U8(0).Float(100).Float(1);
     spawn.Float(10).U32(0).Float(10).Zeros(8).U32(AgGetServerTime()).Zeros(36);
 
     Tell({ItemSpec{100}.Whole(), reserve(5), spawn});
     EXPECT_EQ(pass(4999), "show 100, for 9, ");
     EXPECT_EQ(pass(1), "for 0, ");
-    Tell({reserve(5000), Bytes().U16(347).U32(100).U16(3), Bytes().U16(351).U32(0).U32(100), Bytes().U16(34).U32(40)});
+    Tell({reserve(5000), Message(kItemPickedUp).U32(100).U16(3), Message(kItemExchanged).U32(0).U32(100),
+          Message(kAgentRemoved).U32(40)});
     EXPECT_EQ(pass(1000), "for 0, to 3, gone");
     SetViews(nullptr);
 }

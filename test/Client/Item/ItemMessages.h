@@ -3,6 +3,7 @@
 
 #include "Client/Item/ItCli.h"
 #include "sample/servers/Common/Bytes.h"
+#include "sample/servers/Common/GameMessages.h"
 
 constexpr uint32_t kSword = 27, kShield = 24, kItemName = 40000;
 
@@ -10,11 +11,11 @@ constexpr uint32_t Word(uint32_t id, uint32_t argument, uint32_t low = 0) { retu
 constexpr uint32_t Line(uint32_t id, uint32_t argument, uint32_t low = 0) { return Word(id, argument, low) | 1 << 19; }
 
 struct ItemSpec {
-    Bytes Basics(uint32_t message = 352) const {
+    Bytes Basics(uint32_t message = GameMessages::kItemBasics) const {
         return Bytes().U16(message).U32(id).U32(file).U8(type).U8(0).U16(0).U16(recipe).U8(0).U32(flags).U32(value);
     }
-    Bytes Details() const { return AddDetails(Bytes().U16(354).U32(id)); }
-    Bytes Whole(uint32_t message = 355) const { return AddDetails(Basics(message)); }
+    Bytes Details() const { return AddDetails(Message(GameMessages::kItemDetails).U32(id)); }
+    Bytes Whole(uint32_t message = GameMessages::kItemDescribed) const { return AddDetails(Basics(message)); }
 
     Bytes AddDetails(Bytes bytes) const {
         // The item is named by the text kItemName.

@@ -62,7 +62,7 @@ TEST_F(ItemName, TextsAreEncodedLikeThoseOfOtherClients) {
         Words(texts.description),
         "0A3B 010A 0A88 010A 0A44 0001 0101 010B 0102 0116 0001 0002 0A3E 010A 0AA8 010A 8101 49DB 0001 0001 0002 "
         "0102 0002 0A3E 010A 0A8A 010A 0A59 0001 010B 0AC2 0101 0164 0001 0001 0000");
-    m_world.Tell(Bytes().U16(314).U32(1).U32(3));
+    m_world.Tell(Message(GameMessages::kItemQuantity).U32(1).U32(3));
     EXPECT_EQ(Words(ItCliItemComposeText(1, 255)), "0A3D 010A 0A35 0101 0103 010A 8101 1E40 0001 0001 0000");
     EXPECT_EQ(Words(ItCliFormatGold(1500, true)), "0AC4 0101 0101 0102 02F4 0000");
     EXPECT_EQ(Readable(ItCliFormatGold(1000, true)), "2499{#1}");
@@ -71,7 +71,7 @@ TEST_F(ItemName, TextsAreEncodedLikeThoseOfOtherClients) {
 TEST_F(ItemName, TooltipsKnowTheOwnersLevelAndWhomItWasMadeFor) {
     m_world.Tell(ItemSpec{.id = 1, .flags = kItemHasRemark, .modifiers = {Line(573, 22, 11)}}.Whole());
     EXPECT_EQ(Readable(ItCliItemGetTexts(1, 255, 0, 10).description), "2363{2438{2372 #16}} 2366{2472{51163}} | 77462");
-    m_world.Tell(Bytes().U16(315).U32(1).CountedText(u"Ada"));
+    m_world.Tell(Message(GameMessages::kItemCustomText).U32(1).CountedText(u"Ada"));
     EXPECT_TRUE(std::u16string(ItCliItemGetDescription(1, kItTextsCustom, 0))
                     .ends_with(TextEncodeFormat(2503, {{kStr1, u"Ada"}})));
 }

@@ -12,6 +12,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kTown = 55, kField = 2, kArena = 3, kHall = 4;
 constexpr uint32_t kRecordFile = 11, kCacheFile = 5;
 constexpr uint64_t kMinute = 600'000'000;
@@ -29,10 +31,17 @@ struct Archive {
 };
 
 Bytes Entry(uint32_t map, uint32_t instance, bool observes = false) {
-    return Bytes().U16(408).U32(7).U16(map).U8(instance).U32(1).U8(0).U8(observes);
+    return Message(kNextMap).U32(7).U16(map).U8(instance).U32(1).U8(0).U8(observes);
 }
 Bytes Manifest(uint32_t kind, uint32_t map, const char* files = "0100 4d000000") {
-    return Bytes().U16(407).U8(1).U16(405).CountedBytes(FromHex(files)).U16(406).U8(kind).U16(map).U32(9);
+    return Message(kManifestPhase)
+        .U8(1)
+        .U16(kManifestBytes)
+        .CountedBytes(FromHex(files))
+        .U16(kManifest)
+        .U8(kind)
+        .U16(map)
+        .U32(9);
 }
 
 class MsCli : public ::testing::Test {
@@ -68,7 +77,9 @@ protected:
     static void Save(uint32_t file, const std::vector<uint8_t>& bytes) {
         FileSave(FileIdToName(file), bytes.data(), uint32_t(bytes.size()));
     }
-    static std::string Current(uint8_t firstByte) { return Hex(Bytes().U16(150).U16(112).U8(firstByte).Zeros(111)); }
+    static std::string Current(uint8_t firstByte) {
+        return Hex(Message(kCurrentMaps).U16(112).U8(firstByte).Zeros(111));
+    }
 
     Archive m_archive;
     GameWorld m_world;
@@ -94,7 +105,7 @@ TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
 }
 
 TEST_F(MsCli, AMapThatCantBeLoadedIsDeleted) {
-    const Bytes load = Bytes().U16(404).U32(900).Float(1).Float(2).U16(0).U8(255).U8(0);
+    const Bytes load = Message(kMapToLoad).U32(900).Float(1).Float(2).U16(0).U8(255).U8(0);
     EXPECT_EQ(Answer(load), "") << "the server hasn't named the map";
     Enter(kTown, 0);
     Save(900, {1});
@@ -105,7 +116,7 @@ TEST_F(MsCli, AMapThatCantBeLoadedIsDeleted) {
         EXPECT_NEAR(load.facing, 6.28319, 1e-4);
         isLoaded = loads;
     });
-    EXPECT_EQ(Answer(load), Hex(Bytes().U16(148).Zeros(16)));
+    EXPECT_EQ(Answer(load), Hex(Message(kMapLoaded).Zeros(16)));
     loads = false;
     EXPECT_EQ(Answer(load), "8f00");
     EXPECT_TRUE(Load(900).empty());
@@ -118,7 +129,7 @@ TEST_F(MsCli, TheReconnectRecordIsValidForTenMinutesIfUndamaged) {
     ExeAddrParse(connection.address, u"127.0.0.1", 6112);
     MsCliSetCharacterKey(key);
     SetDate(ExeTimeFileTime() - 8 * 60 * kMinute);  // the computer has slept since the game began
-    m_world.Tell(Bytes().U16(397));
+    m_world.Tell(Message(kArrived));
     SetDate(ExeTimeFileTime());  // the next run of the program begins
     const std::vector<uint8_t> record = Load(kRecordFile);
     EXPECT_TRUE(MsCliReconnectRecordMatches(key));
@@ -153,7 +164,7 @@ TEST_F(MsCli, TheReconnectRecordIsValidForTenMinutesIfUndamaged) {
 TEST_F(MsCli, TheReconnectRecordOutlivesOnlyALostConnection) {
     for (uint32_t reason : {kGcConnectionLost, kGcCancelled}) {
         Enter(kField, 1);
-        m_world.Tell(Bytes().U16(397).U16(397));
+        m_world.Tell(Message(kArrived).U16(kArrived));
         MsCliDeleteReconnectRecord();
         for (int second = 0; second < 61; ++second) m_world.Pass(1000);
         EXPECT_FALSE(Load(kRecordFile).empty());
@@ -167,11 +178,11 @@ TEST_F(MsCli, TheReconnectRecordOutlivesOnlyALostConnection) {
 TEST_F(MsCli, AGameOfAnotherCharacterKeepsTheReconnectRecord) {
     MsCliSetCharacterKey({1});
     Enter(kField, 1);
-    m_world.Tell(Bytes().U16(397));
+    m_world.Tell(Message(kArrived));
     Leave(kGcConnectionLost);
     MsCliSetCharacterKey({2});
     Enter(kTown, 0);
-    m_world.Tell(Bytes().U16(397));
+    m_world.Tell(Message(kArrived));
     Leave(kGcCancelled);
     EXPECT_TRUE(MsCliReconnectRecordMatches({1}));
 }
@@ -211,17 +222,17 @@ TEST_F(MsCli, ManifestsStoreTheDifferencesBetweenFileIds) {
 }
 
 TEST_F(MsCli, StaleMapsAreFetchedOneByOneAndRememberedForADay) {
-    const Bytes versions = Bytes().U16(413).U8(2).U16(kField).U32(9).U16(kArena).U32(9);
+    const Bytes versions = Message(kMapVersions).U8(2).U16(kField).U32(9).U16(kArena).U32(9);
     MsCliSetLanguage(0);  // saves the cache with today's date
     const uint64_t today = TimeGetFileTime();
     Enter(kTown, 0);
-    EXPECT_EQ(Answer(Bytes().U16(397)), Current(0));
-    EXPECT_EQ(Answer(Bytes().U16(413).U8(2).U16(kField).U32(9).U16(kMapNone).U32(9)), "");
+    EXPECT_EQ(Answer(Message(kArrived)), Current(0));
+    EXPECT_EQ(Answer(Message(kMapVersions).U8(2).U16(kField).U32(9).U16(kMapNone).U32(9)), "");
     EXPECT_EQ(Answer(versions), "97000200");
     EXPECT_EQ(Answer(Manifest(3, kField, "0100 4d00")), "");
-    Bytes tooLong = Bytes().U16(407).U8(1).U16(405).CountedBytes(FromHex("0100 4d000000"));
-    for (int i = 0; i < 1024; ++i) tooLong.U16(405).U16(1024).Zeros(1024);
-    EXPECT_EQ(Answer(tooLong.U16(406).U8(3).U16(kField).U32(9)), "");
+    Bytes tooLong = Message(kManifestPhase).U8(1).U16(kManifestBytes).CountedBytes(FromHex("0100 4d000000"));
+    for (int i = 0; i < 1024; ++i) tooLong.U16(kManifestBytes).U16(1024).Zeros(1024);
+    EXPECT_EQ(Answer(tooLong.U16(kManifest).U8(3).U16(kField).U32(9)), "");
     EXPECT_EQ(Answer(Manifest(3, kField)), "97000300");
     EXPECT_EQ(Answer(Manifest(3, kArena)), Current(0b1100));
 
@@ -229,7 +240,7 @@ TEST_F(MsCli, StaleMapsAreFetchedOneByOneAndRememberedForADay) {
         Leave();
         Enter(kTown, 0);
         SetDate(date);
-        return Answer(Bytes().U16(397));
+        return Answer(Message(kArrived));
     };
     EXPECT_EQ(again(today + 24 * 60 * kMinute), Current(0b1100));
     EXPECT_EQ(again(today + 24 * 60 * kMinute + 1), Current(0));
@@ -294,13 +305,13 @@ TEST_F(MsCli, AMapIsNotUpToDateIfACinematicInterruptsItsFetch) {
 
 TEST_F(MsCli, TheClockIsNeverPutForward) {
     Heard shown(kMsClockShown);
-    m_world.Tell(Bytes().U16(387).CountedText(u"").U8(0).U32(59'000).U32(60'000));
+    m_world.Tell(Message(kMissionClock).CountedText(u"").U8(0).U32(59'000).U32(60'000));
     m_world.Pass(999);
-    m_world.Tell(Bytes().U16(386).U32(70'000));
+    m_world.Tell(Message(kMissionClockCorrected).U32(70'000));
     EXPECT_EQ(MsCliGetClockTime(), 1u);
     m_world.Pass(2);
     EXPECT_EQ(MsCliGetClockTime(), 0u);
-    m_world.Tell(Bytes().U16(386).U32(50'000).U16(388).U32(45'000));
+    m_world.Tell(Message(kMissionClockCorrected).U32(50'000).U16(kMissionClockStopped).U32(45'000));
     m_world.Pass(500);
     EXPECT_EQ(MsCliGetClockTime(), 15'000u);
     EXPECT_EQ(shown.records.size(), 2u);
@@ -308,22 +319,28 @@ TEST_F(MsCli, TheClockIsNeverPutForward) {
 
 TEST_F(MsCli, ScoresStopAndResume) {
     auto score = [](uint32_t index, uint32_t flags) {
-        return Bytes().U16(420).U8(index).U8(flags).U32(10'000).Zeros(14);
+        return Message(kMatchScore).U8(index).U8(flags).U32(10'000).Zeros(14);
     };
     m_world.Tell(score(1, 2).Add(score(2, 0)));
     m_world.Pass(400);
     EXPECT_EQ(std::pair(MsCliScoreGetTime(1), MsCliScoreGetTime(2)), std::pair(9600u, 0u));
-    m_world.Tell(Bytes().U16(423).U8(1).U32(5000));
+    m_world.Tell(Message(kMatchScoreClockStopped).U8(1).U32(5000));
     m_world.Pass(400);
-    m_world.Tell(Bytes().U16(422).U8(1).U32(0));
+    m_world.Tell(Message(kMatchScoreClockResumed).U8(1).U32(0));
     m_world.Pass(100);
     EXPECT_EQ(MsCliScoreGetTime(1), 4900u);
 }
 
 TEST_F(MsCli, BarsFillByThemselves) {
     auto bar = [](uint32_t index, float rate) {
-        return Bytes().U16(414).U8(index).CountedText(u"\x0200").CountedText(u"").U8(255).Float(rate).Float(0.9f).Zeros(
-            8);
+        return Message(kProgressBarAdded)
+            .U8(index)
+            .CountedText(u"\x0200")
+            .CountedText(u"")
+            .U8(255)
+            .Float(rate)
+            .Float(0.9f)
+            .Zeros(8);
     };
     m_world.Tell(bar(0, 0.5f).Add(bar(31, -2)).Add(bar(0, 0)).Add(bar(32, 0)).Add(bar(1, NAN)));
     MsCliProgressAdvance(1);
@@ -362,9 +379,9 @@ TEST_F(MsCli, AnnouncementsAreWordedForTheirReader) {
         text.clear();
         color = 0;
         Enter(c.map, 1, c.observes);
-        m_world.Tell(Bytes().U16(427).U16(0).U32(kOwn).U8(0).U8(0).U8(0).CountedText(u"A"));
-        m_world.Tell(Bytes().U16(427).U16(1).U32(kOther).U8(0).U8(3).U8(0).CountedText(u"B"));
-        m_world.Tell(Bytes().U16(390).U32(4).U16(399).U8(c.kind).U32(c.key));
+        m_world.Tell(Message(kMatchSide).U16(0).U32(kOwn).U8(0).U8(0).U8(0).CountedText(u"A"));
+        m_world.Tell(Message(kMatchSide).U16(1).U32(kOther).U8(0).U8(3).U8(0).CountedText(u"B"));
+        m_world.Tell(Message(kWinsInARow).U32(4).U16(kMatchAnnouncement).U8(c.kind).U32(c.key));
         EXPECT_TRUE(text == c.text && color == c.color) << &c - kCases;
         Leave();
     }
@@ -373,12 +390,11 @@ TEST_F(MsCli, AnnouncementsAreWordedForTheirReader) {
 TEST_F(MsCli, MembersAreKnownBeforeTheirDetailsArrive) {
     Enter(kField, 1);
     for (uint32_t index : {4, 2})
-        m_world.Tell(Bytes().U16(427).U16(index).U32(100).U8(6).U8(1).U8(0).CountedText(u"A"));
+        m_world.Tell(Message(kMatchSide).U16(index).U32(100).U8(6).U8(1).U8(0).CountedText(u"A"));
     EXPECT_EQ(std::pair(MsCliMemberFind(100), MsCliMemberFind(100, 1)), std::pair(4u, 2u));
     EXPECT_TRUE(MsCliMemberGetRank(4) == 0 && !MsCliMemberGetGuildDetails(4));
-    m_world.Tell(Bytes().U16(426).U16(4).U32(1).U32(2).CountedText(u"No player"));
-    m_world.Tell(Bytes()
-                     .U16(428)
+    m_world.Tell(Message(kMatchSidePlayer).U16(4).U32(1).U32(2).CountedText(u"No player"));
+    m_world.Tell(Message(kMatchSideGuild)
                      .U16(4)
                      .Add(FromHex("0102030405 0600 07"))
                      .U32(8)
@@ -393,14 +409,14 @@ TEST_F(MsCli, MembersAreKnownBeforeTheirDetailsArrive) {
 
 TEST_F(MsCli, ListsAreServedFromMemoryWhileTheyAreFresh) {
     Heard listed(kMsMatchesListed);
-    m_world.Tell(Bytes().U16(411).U32(8).Zeros(7).U8(1).U8(2).Zeros(9).CountedText(u"Blue"));
+    m_world.Tell(Message(kMatch).U32(8).Zeros(7).U8(1).U8(2).Zeros(9).CountedText(u"Blue"));
     EXPECT_EQ(MsCliObserveCount(), 0u);
-    m_world.Tell(Bytes().U16(412));
+    m_world.Tell(Message(kMatchesComplete));
     EXPECT_TRUE(MsCliObserveFind(8)->sides.at(0).flagB);
     auto feat = [](uint32_t index) {
-        return Bytes().U16(401).U16(1).U8(0).U8(2).U8(index).U32(5).CountedText(u"").U8(1).CountedText(u"Ada");
+        return Message(kFeat).U16(1).U8(0).U8(2).U8(index).U32(5).CountedText(u"").U8(1).CountedText(u"Ada");
     };
-    const Bytes complete = Bytes().U16(402).U16(1).U8(2);
+    const Bytes complete = Message(kFeatsComplete).U16(1).U8(2);
     m_world.Tell(feat(1).Add(complete).Add(feat(2)).Add(complete));
     EXPECT_TRUE(!MsCliFeatGet(1, 2, 1) && MsCliFeatGet(1, 2, 2)->names.at(0) == u"Ada");
 
@@ -416,30 +432,45 @@ TEST_F(MsCli, ListsAreServedFromMemoryWhileTheyAreFresh) {
 }
 
 Bytes Tournament(uint32_t id, uint32_t kind, uint32_t startsIn) {
-    return Bytes().U16(372).U32(id).U8(kind).U32(500).U32(0).U32(1000).Zeros(8).U32(1000 + startsIn).Zeros(25).U8(1);
+    return Message(kTournamentAdded)
+        .U32(id)
+        .U8(kind)
+        .U32(500)
+        .U32(0)
+        .U32(1000)
+        .Zeros(8)
+        .U32(1000 + startsIn)
+        .Zeros(25)
+        .U8(1);
 }
-Bytes Participation(uint32_t id) { return Bytes().U16(376).U32(id).U16(1).U8(4).CountedText(u"Us"); }
+Bytes Participation(uint32_t id) { return Message(kOwnTournament).U32(id).U16(1).U8(4).CountedText(u"Us"); }
 
 TEST_F(MsCli, PlayersAreRemindedOfTheirPartysNextTournament) {
     Heard reminded(kMsReminder);
-    m_world.Tell(Bytes().U16(370));  // the connection is lost before the list ends
+    m_world.Tell(Message(kTournamentListBegins));  // the connection is lost before the list ends
     Enter(kTown, 0);
     Leave();
     Enter(kHall, 0);
-    m_world.Tell(Bytes()
-                     .U16(370)
+    m_world.Tell(Message(kTournamentListBegins)
                      .Add(Tournament(0xFFFFFFFF, 1, 60))
                      .Add(Tournament(2, 1, 60))
                      .Add(Tournament(3, 0, 5))
                      .Add(Tournament(4, 1, 1)));
     m_world.Tell(Participation(0xFFFFFFFF).Add(Participation(2)).Add(Participation(3)));
     EXPECT_TRUE(!MsCliTournamentGet(2) && reminded.records.empty());
-    m_world.Tell(Bytes().U16(371));
+    m_world.Tell(Message(kTournamentListComplete));
     uint32_t count = 0;
     for (uint64_t cursor = 0; MsCliTournamentNext(cursor) && count < 9;) ++count;
     EXPECT_EQ(count, 4u);
     EXPECT_EQ(std::pair(reminded.records.at(0).tournament, reminded.records.at(0).secondsLeft), std::pair(2u, 60u));
-    m_world.Tell(Bytes().U16(373).U32(2).U16(377).U32(0xFFFFFFFF).U16(0).U16(377).U32(3).U16(1));
+    m_world.Tell(Message(kTournamentRemoved)
+                     .U32(2)
+                     .U16(kOwnTournamentGone)
+                     .U32(0xFFFFFFFF)
+                     .U16(0)
+                     .U16(kOwnTournamentGone)
+                     .U32(3)
+                     .U16(1));
     ASSERT_EQ(reminded.records.size(), 3u);
     EXPECT_TRUE(reminded.records[1].tournament == 0xFFFFFFFF && !reminded.records[2].text);
 }
@@ -449,7 +480,7 @@ TEST_F(MsCli, TheReminderDisappearsWithTheLastTournament) {
     Enter(kHall, 0);
     m_world.Tell(Tournament(2, 1, 60).Add(Participation(2)));
     ASSERT_TRUE(!reminded.records.empty() && reminded.records.back().text);
-    m_world.Tell(Bytes().U16(370).U16(371));
+    m_world.Tell(Message(kTournamentListBegins).U16(kTournamentListComplete));
     EXPECT_FALSE(reminded.records.back().text);
 }
 
@@ -461,9 +492,13 @@ TEST_F(MsCli, PartiesOfATournamentAreAskedForWithTheKnownVersion) {
     };
     EXPECT_EQ(ask(0), "9a0002000000010000");
     EXPECT_EQ(ask(1999), "");
-    m_world.Tell(
-        Bytes().U16(379).U16(1).CountedText(std::u16string(40, u'x')).CountedText(u"ABCDE").U16(0xFFFF).Zeros(29));
-    m_world.Tell(Bytes().U16(380).U32(2).U16(1).U8(6));
+    m_world.Tell(Message(kTournamentParty)
+                     .U16(1)
+                     .CountedText(std::u16string(40, u'x'))
+                     .CountedText(u"ABCDE")
+                     .U16(0xFFFF)
+                     .Zeros(29));
+    m_world.Tell(Message(kTournamentPartiesComplete).U32(2).U16(1).U8(6));
     const MsTournamentRow& row = *MsCliTournamentGetRow(2, 1, 0);
     EXPECT_TRUE(row.name.size() == 31 && row.tag == u"ABCD" && row.opponent == -1 && row.position == 1);
     EXPECT_EQ(ask(60'000), "9a0002000000010006");

@@ -6,12 +6,14 @@
 
 namespace {
 
+using namespace GameMessages;
+
 class TrdCli : public ::testing::Test {
 protected:
     enum Result { kDone, kRefused, kEnded };
-    void Answer(Result result) { m_world.Tell(Bytes().U16(1).U8(result)); }
+    void Answer(Result result) { m_world.Tell(Message(kTradeResult).U8(result)); }
     void OpenAndOffer() {
-        m_world.Tell(Bytes().U16(5).U32(2));
+        m_world.Tell(Message(kTradeOpened).U32(2));
         ASSERT_TRUE(TrdCliAddItem(100, 3));
         Answer(kDone);
         ASSERT_TRUE(TrdCliSubmitOffer(50));
@@ -29,13 +31,13 @@ TEST_F(TrdCli, GoesFromOfferToExchange) {
     OpenAndOffer();
     EXPECT_EQ(TrdCliGetOwnOffer().gold, 50u);
     m_world.Tell(ItemSpec{200}.Whole());
-    m_world.Tell(Bytes().U16(4).U32(200).U8(1).U16(3).U32(70));
+    m_world.Tell(Message(kPartnerItem).U32(200).U8(1).U16(kPartnerSubmitted).U32(70));
     EXPECT_EQ(TrdCliGetPartnerOffer().items, (std::vector<TrdOffer::Item>{{200, 1}}));
     EXPECT_TRUE(TrdCliAccept());
     EXPECT_FALSE(TrdCliCancel());  // TrdCliAccept still waits for its answer
     Answer(kDone);
     EXPECT_EQ(m_world.Sent(), ToHex(FromHex("0200 64000000 03  0300 32000000  0700")));
-    m_world.Tell(Bytes().U16(9));
+    m_world.Tell(Message(kTradeCompleted));
     EXPECT_EQ(goldAtTheEnd, 70u);
     EXPECT_EQ(m_released.records, std::vector{100u});
     EXPECT_TRUE(TrdCliGetOwnOffer().items.empty() && TrdCliGetPartnerOffer().items.empty());
@@ -51,7 +53,7 @@ TEST_F(TrdCli, AfterACancelTheNextTradeBeginsEmpty) {
     EXPECT_EQ(cancelled.count, 0u);
     m_world.Sent();
     EXPECT_TRUE(TrdCliCancel());
-    m_world.Tell(Bytes().U16(0).U32(3));
+    m_world.Tell(Message(kTradeOpenedByOther).U32(3));
     EXPECT_TRUE(TrdCliGetOwnOffer().items.empty());
     EXPECT_TRUE(TrdCliSubmitOffer(1));
     EXPECT_EQ(m_world.Sent(), ToHex(FromHex("0000 03000000  0300 01000000")));
@@ -75,7 +77,7 @@ TEST_F(TrdCli, ARefusedOrWithdrawnOfferIsUndone) {
     EXPECT_FALSE(TrdCliUnaccept());
     TrdCliAccept();
     Answer(kDone);
-    m_world.Tell(Bytes().U16(7));  // the partner retracts the offer
+    m_world.Tell(Message(kPartnerRetracted));  // the partner retracts the offer
     EXPECT_FALSE(TrdCliUnaccept());
     EXPECT_TRUE(TrdCliRetractOffer());
     Answer(kDone);

@@ -122,10 +122,10 @@ TEST_F(GameKit, ALiveImageAsksForTheRightWeaponEvenBeforeThereIsAnInventory) {
     EXPECT_EQ(SkGetTargetAndWeaponNeeds(kSteadyShot, kOwn, true), (SkNeeds{.weapon = SkNeeds::kBow, .isUnmet = true}));
     EXPECT_EQ(SkGetTargetAndWeaponNeeds(kSteadyShot, kOwn, false), SkNeeds{});
 
-    Say(325, {kInventory, 0});
-    Say(320, {kInventory, 2, 16, kEquipment, 9, 0});
+    Say(kInventoryCreated, {kInventory, 0});
+    Say(kBagAdded, {kInventory, 2, 16, kEquipment, 9, 0});
     world.Tell(ItemSpec{50}.Whole());
-    Say(319, {kInventory, 50, kEquipment, 0});
+    Say(kItemPlaced, {kInventory, 50, kEquipment, 0});
     EXPECT_EQ(Shown(image), Ids{kSkOverlayHighlight});
     SkImageMsgSetSkill(image, kSteadyShot);
     EXPECT_EQ(Shown(image), Ids{kSkOverlayNeeds});
@@ -167,7 +167,7 @@ TEST_F(GameKit, SkillsAreGroupedAndCaptionedByTheirRows) {
 
 TEST_F(GameKit, ADescriptionHasTheNumbersOfTheRank) {
     auto describe = [](AgentId agent) { return ReadCoded(GmSkGetDescriptionTextFor(kHeavySwing, agent)); };
-    Say(60, {kOwn, kSwordsmanship, 4, 5});
+    Say(kAttributeRank, {kOwn, kSwordsmanship, 4, 5});
     EXPECT_NE(describe(kOwn).find("(8 <c=#8fff8f>)(4 20)(8 </c>)"), std::string::npos) << describe(kOwn);
     EXPECT_NE(describe(0).find("(859 10)"), std::string::npos) << describe(0);
 }
@@ -208,10 +208,10 @@ TEST_F(GameKit, GroupsFoldByAClickAndOpenWithTheFirstPoint) {
     EXPECT_TRUE(isOpen());
     SkListMsgSetListKind(list, kSkListDeck);
     EXPECT_FALSE(isOpen());
-    Say(60, {kOwn, kSwordsmanship, 0, 1});
+    Say(kAttributeRank, {kOwn, kSwordsmanship, 0, 1});
     GmSkListCtxSyncAgent(kOwn);
     EXPECT_FALSE(isOpen()) << "a bonus opens no group";
-    Say(60, {kOwn, kSwordsmanship, 1, 2});
+    Say(kAttributeRank, {kOwn, kSwordsmanship, 1, 2});
     GmSkListCtxSyncAgent(kOwn);
     GmSkListCtxSyncAgent(77);
     EXPECT_TRUE(isOpen());

@@ -17,6 +17,8 @@
 template <class Device>
 class GameKitOn : PackedParts, public Device {
 protected:
+    using enum GameMessages::News;
+
     static constexpr AgentId kOwn = InMap::kOwn;
     static constexpr uint32_t kInventory = 1, kEquipment = 9;
 

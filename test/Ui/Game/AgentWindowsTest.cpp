@@ -27,16 +27,16 @@ constexpr AgentId kFoe = 20, kFriend = 21, kPet = 22;
 class Agents : public Windows {
 protected:
     void AddHero(uint32_t hero, bool isActive = true, uint32_t modelFile = 0) {
-        Say(115, {hero, 20, 3, 0, modelFile});
+        Say(kHeroDescribed, {hero, 20, 3, 0, modelFile});
         world.AddNpc(100 + hero, home, InMap::kOwnSide, kCharHero);
-        Say(56, {100 + hero, 10, 10});
-        Say(184, {100 + hero, 3, 0, 0});
-        if (isActive) Say(114, {hero, 100 + hero, 0, 0});
-        Say(448, {1, InMap::kOwnPlayer, 100 + hero, hero, 20});
+        Say(kAttributeSheet, {100 + hero, 10, 10});
+        Say(kProfessionChange, {100 + hero, 3, 0, 0});
+        if (isActive) Say(kHeroActivated, {hero, 100 + hero, 0, 0});
+        Say(kPartyHero, {1, InMap::kOwnPlayer, 100 + hero, hero, 20});
     }
     void Talk(const std::u16string& words) {
-        Say(128, {Literal(words).c_str()});
-        Say(129, {kFriend});
+        Say(kSpeechPiece, {Literal(words).c_str()});
+        Say(kSpeech, {kFriend});
     }
     std::vector<HFrame> Answers() const {
         std::vector<HFrame> parts = UiGetChildren(CtlViewGetContent(At({kGmNpcWindow, 2})));
@@ -60,10 +60,10 @@ TEST_F(Agents, EachStripFollowsItsOwnAgent) {
     const HFrame foe = FrameCreate(view, kGmStatusHasHealth, 500, GmAgentStatusProc, kFoe);
     const HFrame member = FrameCreate(view, kGmStatusHasHealth | kGmStatusHasMenu, 501, GmAgentStatusProc);
     GmAgentStatusSetPlayer(member, 3);
-    for (AgentId agent : {kFoe, kFriend}) Say(92, {kOwn, agent, 2});
-    Say(92, {kOwn, kFoe, 4});
-    Say(160, {42, kOwn, 480});
-    Say(163, {34, kOwn, 0.6f});
+    for (AgentId agent : {kFoe, kFriend}) Say(kComboState, {kOwn, agent, 2});
+    Say(kComboState, {kOwn, kFoe, 4});
+    Say(kEvent, {42, kOwn, 480});
+    Say(kAmount, {34, kOwn, 0.6f});
     Live(1000);
     for (HFrame strip : {foe, member}) EXPECT_TRUE(FrameIsVisible(At(strip, {5, 0})));
     EXPECT_EQ(CtlProgressGetValue(At({kGmHealth, 3})), 1229u);
@@ -82,7 +82,7 @@ TEST_F(Agents, EachStripFollowsItsOwnAgent) {
     Push(At({kGmTarget, 2}));
     EXPECT_FALSE(FrameIsVisible(At({kGmTarget, 0})));
 
-    Say(34, {kFriend});
+    Say(kAgentRemoved, {kFriend});
     Sent();
     FrameNotifyParent(At(member, {0, 0}), kUiMenuPicked, FrameDataFromValue(24 + kGmActionGoTo));
     EXPECT_EQ(Requests(), "");
@@ -105,14 +105,14 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
     Enter(kTown);
     world.AddNpc(kFriend, home, InMap::kOwnSide);
     Talk(u"Go?<a=5>Y<b>es</b></a><a=128>No</a>");
-    Say(126, {27, Literal(u"no such skill").c_str(), 8, 3410});
-    Say(126, {28, Literal(u"no such page").c_str(), 8, 52});
-    Say(126, {11, Literal(u"Later").c_str(), 9, 0});
+    Say(kAnswerOffered, {27, Literal(u"no such skill").c_str(), 8, 3410});
+    Say(kAnswerOffered, {28, Literal(u"no such page").c_str(), 8, 52});
+    Say(kAnswerOffered, {11, Literal(u"Later").c_str(), 9, 0});
     ASSERT_EQ(Answers().size(), 3u);
     Live(250);
-    Say(242, {kOwn, kStatusDead});
+    Say(kAgentStatusChange, {kOwn, kStatusDead});
     Tap(Answers()[2]);  // the dead can't answer
-    Say(242, {kOwn, 0});
+    Say(kAgentStatusChange, {kOwn, 0});
     Sent();
     Tap(Answers()[0]);
     Tap(Answers()[2]);
@@ -121,7 +121,7 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
     EXPECT_FALSE(GmViewGet(kGmNpcWindow));
 
     Talk(u"Read this.");
-    Say(126, {28, Literal(u"Show me").c_str(), 9, 20});
+    Say(kAnswerOffered, {28, Literal(u"Show me").c_str(), 9, 20});
     Live(250);
     Tap(Answers()[0]);
     EXPECT_EQ(Requests(), "");
@@ -151,7 +151,7 @@ TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
     Enter(kField);
     Heard lines(kChCliAgentLine);
     for (int i = 0; i < 2; ++i)
-        Say(159, {kFriend, Literal(u"Bo").c_str(), 1, Literal(std::u16string(100, u'a')).c_str()});
+        Say(kLineWithPortrait, {kFriend, Literal(u"Bo").c_str(), 1, Literal(std::u16string(100, u'a')).c_str()});
     Live(3800);
     EXPECT_EQ(lines.records.size(), 1u);
     Live(400);
@@ -173,14 +173,14 @@ TEST_F(Agents, SpeechesAreHeardAndSoAreNoticesThatAppear) {
         return SndGetStat(SndStat::kVoices) > before;
     };
     const std::u16string words = Literal(u"The gates are open.");
-    EXPECT_TRUE(hears(186, {words.c_str(), 0}));
-    EXPECT_FALSE(hears(186, {words.c_str(), 0}));
-    EXPECT_TRUE(hears(186, {words.c_str(), uint32_t(ChCliNotice::kBeginsList)}));
+    EXPECT_TRUE(hears(kNoticeAdded, {words.c_str(), 0}));
+    EXPECT_FALSE(hears(kNoticeAdded, {words.c_str(), 0}));
+    EXPECT_TRUE(hears(kNoticeAdded, {words.c_str(), uint32_t(ChCliNotice::kBeginsList)}));
     Live(25'000);
-    EXPECT_TRUE(hears(186, {words.c_str(), 0})) << "the list had faded, and comes back";
-    Say(187);
+    EXPECT_TRUE(hears(kNoticeAdded, {words.c_str(), 0})) << "the list had faded, and comes back";
+    Say(kNoticesCleared);
     Live(1000);
-    EXPECT_TRUE(hears(159, {kFriend, words.c_str(), 1, words.c_str()}));
+    EXPECT_TRUE(hears(kLineWithPortrait, {kFriend, words.c_str(), 1, words.c_str()}));
     Leave();
     SndShutdown();
 }
@@ -238,7 +238,7 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     ASSERT_TRUE(GmViewGet(GmNth(kGmHeroCommander, 1)));
 
     Heard renumbered(kGmHeroRenumbered);
-    Say(449, {1, InMap::kOwnPlayer, 109});
+    Say(kPartyHeroLeft, {1, InMap::kOwnPlayer, 109});
     EXPECT_FALSE(GmViewGet(GmNth(kGmHeroCommander, 1)));
     EXPECT_EQ(renumbered.records, Numbers{112});
     EXPECT_EQ(GmContextFindHero(12)->order, 1);
@@ -248,7 +248,7 @@ TEST_F(Agents, AHeroKeepsItsSlotAndANewOneTakesTheLowest) {
     EXPECT_EQ(GmContextFindHero(3)->slot, 1u);
 
     for (uint32_t hero : {13, 14, 15, 16, 17}) AddHero(hero);
-    Say(448, {1, InMap::kOwnPlayer, 300, 5, 20});
+    Say(kPartyHero, {1, InMap::kOwnPlayer, 300, 5, 20});
     EXPECT_FALSE(GmContextFindHero(17));
     EXPECT_EQ(UiGetChildren(roster).size(), 8u);
 }
@@ -280,11 +280,11 @@ TEST_F(Agents, ARosterFollowsTheCharacterToItsNewAgent) {
     constexpr AgentId kNew = 40;
     Enter(kField);
     const HFrame roster = FrameCreate(view, 0, 500, GmSelfOrHeroPickerProc);
-    Say(249, {kOwn});
-    Say(34, {kOwn});
+    Say(kAbilitiesForgotten, {kOwn});
+    Say(kAgentRemoved, {kOwn});
     Live(100);
     world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
-    Say(35, {kNew, 1});
+    Say(kAgentAnnounced, {kNew, 1});
     EXPECT_EQ(GmSelfOrHeroPickerGetAgent(roster), kNew);
 }
 
@@ -293,17 +293,17 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     world.AddNpc(kFoe, home, InMap::kFoes);
     AddHero(5, false);
     FrameBroadcast(kGmOpenHeroCommander, 5);
-    Say(114, {5, 105, 0, 0});
-    Say(242, {kFoe, kStatusDead});  // the dead can be targets, because some skills revive them
+    Say(kHeroActivated, {5, 105, 0, 0});
+    Say(kAgentStatusChange, {kFoe, kStatusDead});  // the dead can be targets, because some skills revive them
     Live(100);
     AvSelectSetTarget(kFoe);
     Sent();
     Tap(At({kGmHeroCommander, 2}));
     Tap(At({kGmHeroCommander, 8}));
-    Say(99, {105, kFoe});
+    Say(kHeroTarget, {105, kFoe});
     Tap(At({kGmHeroCommander, 8}));
     EXPECT_EQ(Requests(), "23 105 2, 24 105 20, 24 105 0");
-    Say(66, {105, 9, 1, 1, 30.0f});
+    Say(kBuffAdded, {105, 9, 1, 1, 30.0f});
     EXPECT_EQ(UiGetChildren(At({kGmHeroCommander, 4})).size(), 1u);
     EXPECT_TRUE(UiGetChildren(At({kGmHeroCommander, 9})).empty()) << "this hero maintains no effect";
 }
@@ -318,7 +318,7 @@ TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
     world.AddNpc(kFoe, home, InMap::kFoes);
     Press('J');  // the hero isn't there yet
     for (uint32_t hero : {5, 9}) AddHero(hero);
-    Say(219, {109, Numbers{0, 0, 1, 0, 0, 0, 0, 0}, Numbers(8), 1});
+    Say(kSkillBar, {109, Numbers{0, 0, 1, 0, 0, 0, 0, 0}, Numbers(8), 1});
     Live(100);
     AvSelectSetTarget(kFoe);
     Sent();
@@ -336,13 +336,13 @@ TEST_F(Agents, APetCanBeCalledOffAfterItsCommanderWasClosed) {
         Enter(kField);
         world.AddNpc(kFoe, home, InMap::kFoes);
         world.AddNpc(kPet, home, InMap::kOwnSide);
-        Say(179, {kPet, kOwn, Literal(u"Rex").c_str(), 0, 0, behaviour});
+        Say(kPetAdded, {kPet, kOwn, Literal(u"Rex").c_str(), 0, 0, behaviour});
         Live(100);
         AvSelectSetTarget(kFoe);
         FrameBroadcast(kGmTogglePetCommander, kPet);
         Sent();
         Tap(At({kGmPetCommander, 0}));
-        Say(99, {kPet, kFoe});
+        Say(kHeroTarget, {kPet, kFoe});
         for (int i = 0; i < 2; ++i) FrameBroadcast(kGmTogglePetCommander, kPet);
         if (behaviour != kUnknown) AvSelectSetTarget(kPet);  // a friend, whom the pet can't attack instead
         Tap(At({kGmPetCommander, 0}));
@@ -378,12 +378,12 @@ TEST_F(Looks, DyesMixAndWarn) {
     for (int32_t slot : {3, 4}) Drop(At({kGmDye, slot}), GmItemDrag{110});
     EXPECT_EQ(ItemImageMsgGetItem(At({kGmDye, 3})), 0u);
     EXPECT_EQ(warning(), "(56453)");
-    Say(314, {110, 1});
+    Say(kItemQuantity, {110, 1});
     EXPECT_EQ(ItemImageMsgGetItem(At({kGmDye, 4})), 0u) << "the stack has only one dye left";
     Drop(At({kGmDye, 3}), GmItemDrag{111});
     EXPECT_EQ(warning(), "(56400)");
     world.Tell(ItemSpec{100, kItemTypeMaterial}.Whole());
-    Say(334, {kInventory, 110});
+    Say(kItemTakenOut, {kInventory, 110});
     EXPECT_EQ(warning(), "(56451)") << "the item can't be dyed any more";
     Give({102});
     Drop(At({kGmDye, 6}), GmItemDrag{102});
@@ -396,13 +396,13 @@ TEST_F(Looks, DyesMixAndWarn) {
 TEST_F(Looks, AMakeoverIsSentOnlyIfTheAccountCanPayForIt) {
     enum : int32_t { kApply = 0, kOtherSex = 12, kQuestion = 19 };
     Enter(kTown);
-    Say(16, {101, 1, 0});
-    Say(131, {kOwn, 3, 0});
+    Say(kAccountFeature, {101, 1, 0});
+    Say(kWindowOpened, {kOwn, 3, 0});
     EXPECT_FALSE(FrameIsEnabled(At({kGmHairStyle, kApply})));
     Push(At({kGmHairStyle, kOtherSex}));
     Push(At({kGmHairStyle, kApply}));
     EXPECT_FALSE(FrameGetStyle(At({kGmHairStyle, kQuestion}), kDlgMsgHasYesNo));
-    Say(16, {102, 1, 0});
+    Say(kAccountFeature, {102, 1, 0});
     Push(At({kGmHairStyle, kApply}));
     FrameNotifyParent(At({kGmHairStyle, kQuestion}), kDlgMsgYes);
     EXPECT_EQ(Requests(), "88 " + std::to_string(0x00100001 ^ CharDataPackField(kAppearanceBodyType, 1)));
@@ -412,7 +412,7 @@ TEST_F(Looks, ADollIsSeenFromTheSameSideWhileItsLookChanges) {
     enum : int32_t { kPreview = 4, kHairColor = 15, kSize = 18 };
     static int s_resets;
     Enter(kTown);
-    Say(131, {kOwn, 3, 0});
+    Say(kWindowOpened, {kOwn, 3, 0});
     const auto count = [](const FrameMsg& msg, void* data, void* result) {
         s_resets += msg.code == GmDollSetComposite || msg.code == GmDollSetPreset;
         return FrameDefaultProc(msg, data, result);
@@ -427,13 +427,13 @@ TEST_F(Looks, ADollIsSeenFromTheSameSideWhileItsLookChanges) {
 TEST_F(Looks, AMercenaryIsEnlistedOnceAndDismissedByName) {
     enum : int32_t { kDismiss = 0, kEnlist = 2, kQuestion = 8 };
     Enter(kTown);
-    Say(131, {kOwn, 4, 0});
+    Say(kWindowOpened, {kOwn, 4, 0});
     for (int32_t button : {kDismiss, kEnlist}) EXPECT_FALSE(FrameIsEnabled(At({kGmMercenaries, button})));
     GmViewCloseWindow(kGmMercenaries);
 
-    Say(16, {119, 2, 0});
-    Say(116, {28, 20, 1, 0, 0, 0, 0, 0, 0x00100001, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, u"Bo Lind"});
-    Say(131, {kOwn, 4, 0});
+    Say(kAccountFeature, {119, 2, 0});
+    Say(kMercenaryDescribed, {28, 20, 1, 0, 0, 0, 0, 0, 0x00100001, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, u"Bo Lind"});
+    Say(kWindowOpened, {kOwn, 4, 0});
     Push(At({kGmMercenaries, kDismiss}));
     for (const char16_t* typed : {u"Bo", u" bo  lind"}) {
         Type(At({kGmMercenaries, kQuestion, 1}), typed);

@@ -26,7 +26,7 @@ protected:
         Arrive(kField, true);
         world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
         ShowView();
-        Say(173, {kFighter, 1});
+        Say(kAgentToWatch, {kFighter, 1});
     }
 };
 
@@ -112,11 +112,11 @@ TEST_F(Camera, GivesTheViewBackAfterDeath) {
 TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
     Arrive(kField);
     for (bool isDead : {true, false, true}) {
-        Say(34, {kOwn});
+        Say(kAgentRemoved, {kOwn});
         Live(100);
-        Say(241, {kOwn, isDead ? kStatusDead : 0u});
+        Say(kAgentStatus, {kOwn, isDead ? kStatusDead : 0u});
         world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
-        Say(35, {kOwn, 1});
+        Say(kAgentAnnounced, {kOwn, 1});
         if (view)
             Live(100);
         else
@@ -128,14 +128,14 @@ TEST_F(Camera, LeavesTheCorpseWhenTheCharacterComesBackAlive) {
 TEST_F(Camera, StaysInItsDeathModeWhileAFriendIsWatched) {
     Enter(kField);
     world.AddPlayer(2, kFighter, home, InMap::kOwnSide, u"Bram");
-    Say(242, {kOwn, kStatusDead});
+    Say(kAgentStatusChange, {kOwn, kStatusDead});
     Live(3000);
     for (AgentId watched : {kOwn, kFighter}) {
-        Say(173, {watched, 0});
+        Say(kAgentToWatch, {watched, 0});
         Live(100);
         EXPECT_TRUE(GmCamGetModeRequest(kGmCamDead)) << watched;
     }
-    Say(242, {kOwn, 0});
+    Say(kAgentStatusChange, {kOwn, 0});
     Live(100);
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamDead));
 }
@@ -144,9 +144,9 @@ TEST_F(Camera, TheWorldIsStillDimToTheDeadAfterACinematic) {
     PostProcInitialize();
     Enter(kField);
     FrameBroadcast(kAvControlledAgentDied);
-    Say(258, {0});
+    Say(kCinematicWithoutScript, {0});
     Live(500);
-    Say(262);
+    Say(kCinematicEnds);
     Live(500);
     PostProcUpdate(10);
     EXPECT_NEAR(PostProcGetLook().tint.y, 0.4f, 0.01f);
@@ -157,10 +157,10 @@ TEST_F(Camera, AShakeEndsWithItsCinematic) {
     Enter(kTown);
     Settle();
     const auto shakes = [] { return GmCamGetCurrentView().eye != GmCamGetCurrentView().eye; };
-    Say(258, {0});
+    Say(kCinematicWithoutScript, {0});
     FrameBroadcast(kChCliShake, {4, 100});
     EXPECT_TRUE(shakes());
-    Say(262);
+    Say(kCinematicEnds);
     Live(500);
     EXPECT_FALSE(shakes());
 }
@@ -193,20 +193,20 @@ TEST_F(Camera, ThePlayersBodyStaysHiddenInFirstPerson) {
     EXPECT_EQ(alpha(), 0);
 
     for (bool begins : {true, false}) {
-        world.Tell(Bytes().U16(261).U16(0));
-        Say(259, {1, kOwn, u"\x0200"});
-        if (begins) Say(260);
+        world.Tell(Message(kCinematicScript).U16(0));
+        Say(kCinematicCharacter, {1, kOwn, u"\x0200"});
+        if (begins) Say(kCinematicBegins);
         Live(500);
-        Say(255);
+        Say(kCinematicCutShort);
         Live(500);
         EXPECT_EQ(alpha(), 0) << "after a cinematic " << begins;
     }
 
-    Say(66, {kOwn, kGmSkillMounted, 1, 1, 30.0f});
-    for (uint32_t leaving : {249, 34}) Say(leaving, {kOwn});
+    Say(kBuffAdded, {kOwn, kGmSkillMounted, 1, 1, 30.0f});
+    for (uint32_t leaving : {kAbilitiesForgotten, kAgentRemoved}) Say(leaving, {kOwn});
     Live(500);
     world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
-    Say(35, {kOwn, 1});
+    Say(kAgentAnnounced, {kOwn, 1});
     Live(500);
     EXPECT_EQ(alpha(), 0) << "as another agent";
 }
@@ -265,17 +265,17 @@ TEST_F(Camera, ComesBackFromACinematic) {
     for (const Bytes& piece : {Bytes().U8(1), command(33, 0).U8(1),          // the camera looks at the player
                                command(23, 0).U16(900).U16(0).U8(35).U8(0),  // from far above
                                command(23, 2000).U16(900).U16(90).U8(35).U8(0), Bytes()})
-        world.Tell(Bytes().U16(261).CountedBytes(piece));
-    Say(259, {1, kOwn, u"\x0200"});
-    Say(260);
-    Say(257, {1});
+        world.Tell(Message(kCinematicScript).CountedBytes(piece));
+    Say(kCinematicCharacter, {1, kOwn, u"\x0200"});
+    Say(kCinematicBegins);
+    Say(kCinematicTrackBegins, {1});
     Live(1000);
     EXPECT_NEAR(Distance(), 900, 100);
     world.Sent();
     Press('W');
     EXPECT_EQ(SentIds(), "");
 
-    Say(262);
+    Say(kCinematicEnds);
     Settle();
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamCinematic));
     EXPECT_NEAR(Distance(), 400, 1);
@@ -287,8 +287,8 @@ TEST_F(Camera, AFigureMayHaveAnyBounds) {
     Enter(kTown);
     const std::string model = ModelCompile("bounds -5 3e38 0\nsequence 1 1");
     FileSave(FileIdToName(kFile), model.data(), uint32_t(model.size()));
-    Say(86, {kGiant, kFile, 0, 0xFF000000, 0, 0, 1, 5, u"\x0200"});  // 2.55 times as large as in the file
-    Say(175, {kOwn, kGiant});
+    Say(kNpcDescribed, {kGiant, kFile, 0, 0xFF000000, 0, 0, 1, 5, u"\x0200"});  // 2.55 times as large as in the file
+    Say(kAgentTransformed, {kOwn, kGiant});
     Live(100);
     EXPECT_LT(GmCamGetCurrentView().eye.z, -1e6f);
     world.Tell(Spawn{kGiant, home, kOwnerNpc + kGiant, AgKind::kCharacter, InMap::kOwnSide}.ToMessage());
@@ -298,10 +298,10 @@ TEST_F(Camera, AFigureMayHaveAnyBounds) {
 
 TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {
     const auto watch = [&] {
-        Say(258, {0});
+        Say(kCinematicWithoutScript, {0});
         Live(100);
         EXPECT_FALSE(GmViewChildShown(kGmChat));
-        Say(262);
+        Say(kCinematicEnds);
         Live(100);
         EXPECT_TRUE(GmViewChildShown(kGmChat));
     };
@@ -311,7 +311,7 @@ TEST_F(Camera, ACinematicAlsoEndsForPlayersWithoutACharacter) {
     }
     MsCliVisit() = {};
     Enter(kField);
-    for (uint32_t leaving : {249, 34}) Say(leaving, {kOwn});
+    for (uint32_t leaving : {kAbilitiesForgotten, kAgentRemoved}) Say(leaving, {kOwn});
     Live(100);
     watch();
 }
@@ -320,10 +320,10 @@ TEST_F(Camera, AnObserverCanFollowAMarker) {
     for (bool hasOverview : {false, true}) {
         PrefAssignFlag(kPrefObserveOverview, hasOverview);
         Arrive(kField, true);
-        Say(172, {});
+        Say(kObservingBegins, {});
         ShowView();
         Live(200);
-        Say(141, {7, home.x, home.y, 0});
+        Say(kMapMarker, {7, home.x, home.y, 0});
         FrameBroadcast(kAvMapMarkerFollowed, {7, {home.x, home.y}});
         Settle();
         EXPECT_NEAR(GmCamGetCurrentView().lookAt.x, home.x, 1);
@@ -336,7 +336,7 @@ TEST_F(Camera, KeepsUpWithTheCharacterThatAnObserverFollows) {
     for (bool hasOverview : {false, true}) {
         WatchAFighter(hasOverview);
         Live(2000);
-        Say(42, {kFighter, home.x + 600, home.y, 0, 0});
+        Say(kAgentMoves, {kFighter, home.x + 600, home.y, 0, 0});
         Live(8000);
         EXPECT_NEAR(AvGetAgentPosition(kFighter).x, home.x + 600, 1);
         EXPECT_NEAR(GmCamGetCurrentView().lookAt.x, home.x + 600, 170) << hasOverview;
@@ -369,7 +369,7 @@ TEST_F(Camera, FliesOnlyForDevelopers) {
     Enter(kTown);
     Press('F', 40, kEvtCtrl | kEvtShift);
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamFree));
-    Say(369, {4});
+    Say(kPermissions, {4});
     Press('F', 40, kEvtCtrl | kEvtShift);
     Live(1000);
     world.Sent();
@@ -377,7 +377,7 @@ TEST_F(Camera, FliesOnlyForDevelopers) {
     Press('W', 1000);
     EXPECT_GT(GmCamGetCurrentView().lookAt.x, x + 500);
     EXPECT_EQ(SentIds(), "");
-    Say(369, {0});
+    Say(kPermissions, {0});
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamFree));
 }
 

@@ -58,7 +58,7 @@ TEST_F(Chat, ALineIsSentWithThePrefixOfItsTab) {
     EXPECT_EQ(Send(u"/HILFE"), "");
     EXPECT_EQ(help.count, 1u);
 
-    FrameBroadcast(kGuildLeft);
+    FrameBroadcast(::kGuildLeft);
     EXPECT_EQ(Send(u"hi"), "103 !hi 0");
     EXPECT_EQ(GmChatComposeLine({kChatWhisper, u"Ana", u"hi"}), u"\"Ana,hi");
     EXPECT_EQ(GmChatGetTextLimit({kChatWhisper, u"Ana", u""}), 116u);
@@ -80,7 +80,7 @@ TEST_F(Chat, ASignPicksItsTabWhereverTheKeyboardHasIt) {
         EXPECT_EQ(CtlEditGetText(Part(kMessage)), std::u16string(1, typed));
     }
     // The key's own tab is disabled, and the box still has a text.
-    FrameBroadcast(kGuildLeft);
+    FrameBroadcast(::kGuildLeft);
     FrameSetFocus(0);
     TypeWithShift('2', u'"');
     EXPECT_EQ(Send(u"hi"), "103 \"Bo,hi 0");
@@ -131,7 +131,7 @@ TEST_F(Chat, WhoeverIsExpelledWhileTypingToTheGuildDoesntTellEverybody) {
     Press(kKeyEnter);
     TypeWithShift('2', u'@');
     Type(Part(kMessage), u"the gate code is 1234");
-    FrameBroadcast(kGuildLeft);
+    FrameBroadcast(::kGuildLeft);
     Press(kKeyEnter);
     EXPECT_EQ(Requests(), "");
     Press(kKeyDown);
@@ -196,7 +196,7 @@ TEST_F(Chat, TheVoteSendsTheChoiceThatItShows) {
     Enter(kTown);
     for (const auto& [isAllowed, sent] : {std::pair{0, "101 Bo 2"}, {1, "101 Bo 3"}}) {
         PrefSetValue(kPrefVote, 3);
-        Say(254, {u"Bo", isAllowed});
+        Say(kPlayerToReport, {u"Bo", isAllowed});
         Push(At({kGmVote, 7}));
         EXPECT_EQ(Requests(), sent);
         EXPECT_FALSE(GmViewGet(kGmVote));
@@ -205,10 +205,10 @@ TEST_F(Chat, TheVoteSendsTheChoiceThatItShows) {
 
 TEST_F(Chat, NoticesComeOneAfterAnotherAndLeaveNothingBehind) {
     Enter(kTown);
-    Say(382);
+    Say(kTextShown);
     for (int i = 0; i < 2; ++i) {
-        Say(429, {Literal(u"Hello").c_str()});
-        Say(382);
+        Say(kTextPiece, {Literal(u"Hello").c_str()});
+        Say(kTextShown);
     }
     Live(3900);
     const std::vector<HFrame> notices = UiGetChildren(GmViewGet(kGmNotifyText));

@@ -18,11 +18,11 @@ protected:
         UiReauthDialogSetProc(GmBlankProc);
         PrefSetValue(kPrefInventoryBag, 1);
         Arrive(instanceType);
-        Say(115, {kHero, 20, 3, 0});
-        Say(448, {1, InMap::kOwnPlayer, 100 + kHero, kHero, 20});
+        Say(kHeroDescribed, {kHero, 20, 3, 0});
+        Say(kPartyHero, {1, InMap::kOwnPlayer, 100 + kHero, kHero, 20});
         world.Tell(ItemSpec{.id = kBagItem, .type = kItemTypeBag}.Whole());
-        Say(320, {kInventory, 2, 0, kWorn, 9, 0});
-        Say(320, {kInventory, 1, 0, kPack, 20, kBagItem});
+        Say(kBagAdded, {kInventory, 2, 0, kWorn, 9, 0});
+        Say(kBagAdded, {kInventory, 1, 0, kPack, 20, kBagItem});
         Give({.id = 60});
         Give({.id = 61, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, 2)}});
         Give({.id = 62, .type = kItemTypeMaterial, .flags = kItemStacks, .modifiers = {Line(592, 1)}, .quantity = 3});

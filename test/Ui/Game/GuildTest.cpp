@@ -22,16 +22,17 @@ protected:
         EnterWithBags(kTown, gold);
         MsCliSetCharacterName(u"Ada");
         Tell(1, u"Keepers");
-        Say(281, {1, 1, 0, 0, 0, uint32_t(rank)});
+        Say(kOwnGuild, {1, 1, 0, 0, 0, uint32_t(rank)});
         Add(u"Ada", rank);
-        Say(285);
+        Say(kGuildAvailable);
         GmViewOpenWindow(kGmGuild);
         m_listener.Listen(kChatLine, [this](const ChatLine& line) { lines += ReadCoded(line.text); });
         Sent();
     }
-    void Tell(uint32_t guild, const char16_t* name) { Say(290, {guild, guild, 0, 0, 0, name, u"T", 40}); }
+    void Tell(uint32_t guild, const char16_t* name) { Say(kGuildDescribed, {guild, guild, 0, 0, 0, name, u"T", 40}); }
     void Add(const char16_t* name, Rank rank, uint32_t minutesOffline = 0, bool isOnline = true) {
-        Say(296, {name, u"", u"", u"", 0, minutesOffline, 0, int(isOnline && !minutesOffline), uint32_t(rank)});
+        Say(kGuildMember,
+            {name, u"", u"", u"", 0, minutesOffline, 0, int(isOnline && !minutesOffline), uint32_t(rank)});
     }
 
     HFrame PageOf(Page page) const { return CtlPageGetPage(At({kGmGuild, 0, 3}), page); }
@@ -85,18 +86,18 @@ TEST_F(GuildWindow, SortsByPresenceAndFollowsItsMembers) {
     Add(u"Cy", kMember, 190);
     Add(u"Zoe", kMember);
     EXPECT_EQ(Names(kMember), u"Zoe Cy Dan Bea Abe ");
-    Say(301, {24 * 60, 0});
-    Say(299, {u"Zoe"});
-    Say(302, {4});
-    Say(299, {u"Cy"});
-    Say(297, {u"Abe"});
+    Say(kGuildMemberPresence, {24 * 60, 0});
+    Say(kGuildMemberChanged, {u"Zoe"});
+    Say(kGuildMemberRank, {4});
+    Say(kGuildMemberChanged, {u"Cy"});
+    Say(kGuildMemberGone, {u"Abe"});
     EXPECT_EQ(Names(kMember), u"Dan Zoe Bea ");
     EXPECT_EQ(Names(kOfficer), u"Ada Cy ");
 
     EXPECT_TRUE(At(Group(kGuest), {kBox}));
-    Say(286, {3});
+    Say(kOwnGuildRank, {3});
     EXPECT_FALSE(Group(kGuest) || Group(kInvited));
-    Say(282);
+    Say(kGuildLeft);
     Live(100);
     EXPECT_TRUE(At({kGmGuild, 0, 2}) && !FrameHasHandler(At({kGmGuild, 0, 3}), UiCtlPageProc));
 }
@@ -111,10 +112,10 @@ TEST_F(GuildWindow, OffersOnlyWhatTheRankAllows) {
     EXPECT_TRUE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kLeaveGuild));
     EXPECT_EQ(SentIds(), "193 191");
 
-    Say(286, {5});
+    Say(kOwnGuildRank, {5});
     EXPECT_FALSE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kDisband));
-    Say(297, {u"Bo"});
-    Say(297, {u"Dora"});
+    Say(kGuildMemberGone, {u"Bo"});
+    Say(kGuildMemberGone, {u"Dora"});
     EXPECT_TRUE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kDisband));
 }
 
@@ -122,14 +123,14 @@ TEST_F(GuildWindow, DoesntMistakeALateAnswerForAnother) {
     Join(kLeader);
     Add(u"Bo", kMember);
     Choose(Row(kMember, u"Bo"), GuildRequest::kExpelMember);
-    const uint32_t expelling = SentCookie(190);
+    const uint32_t expelling = SentCookie(GameMessages::kKickMember);
     GmViewCloseWindow(kGmGuild);
     GmViewOpenWindow(kGmGuild);
     Choose(Row(kMember, u"Bo"), GuildRequest::kPromote);
-    const uint32_t promoting = SentCookie(193);
-    Say(307, {expelling, 0});
+    const uint32_t promoting = SentCookie(GameMessages::kPromoteMember);
+    Say(kGuildAnswer, {expelling, 0});
     EXPECT_EQ(lines, "");
-    Say(307, {promoting, 0});
+    Say(kGuildAnswer, {promoting, 0});
     EXPECT_TRUE(lines.starts_with("(1851 ")) << lines;
 }
 
@@ -163,7 +164,7 @@ TEST_F(GuildWindow, AGroupsHintKeepsALineFromTheRowsIfThereIsNoBox) {
     Live(40);
     for (const auto& [upper, lower] : {std::pair(kHeader, kHint), {kHint, kBox}, {kBox, kRows}})
         EXPECT_EQ(gap(upper, lower), halfLine) << lower;
-    Say(286, {kMember});
+    Say(kOwnGuildRank, {kMember});
     // The text of this hint is in a file that the tests don't have.
     CtlTextMlSetText(At(group, {kHint}), TextEncodePlain(u"Only officers"));
     Live(40);
@@ -179,7 +180,7 @@ TEST_F(GuildWindow, InvitesOnlyWithTheGoldForIt) {
     EXPECT_FALSE(FrameGetFocus()) << "all keys would be letters";
     Push(At(box, {0}));
     EXPECT_TRUE(At(box, {3}) && !At(box, {4}));
-    Say(321, {kInventory, 1});
+    Say(kGoldGained, {kInventory, 1});
     Push(At(box, {0}));
     Agree(At(box, {4}));
     EXPECT_TRUE(Requests().ends_with(" Cy 2"));
@@ -191,14 +192,14 @@ TEST_F(GuildWindow, ARefusedAnnouncementIsTakenBack) {
     const HFrame panel = At(PageOf(kStatus), {0}), text = At(panel, {2});
     Push(At(panel, {3}));
     Type(text, u"Mine");
-    Say(304, {u"Theirs", u"Dora"});
+    Say(kGuildAnnouncement, {u"Theirs", u"Dora"});
     Push(At(panel, {5}));
     EXPECT_EQ(CtlEditGetText(text), u"Mine");
-    Say(307, {SentCookie(194), 25});
+    Say(kGuildAnswer, {SentCookie(GameMessages::kAnnounce), 25});
     EXPECT_EQ(CtlEditGetText(text), u"Theirs");
 
     Push(At(panel, {3}));
-    Say(286, {3});
+    Say(kOwnGuildRank, {3});
     EXPECT_TRUE(CtlEditGetReadOnly(text) && !FrameIsVisible(At(panel, {3})));
 }
 
@@ -206,24 +207,24 @@ TEST_F(GuildWindow, AGuestCanTravelAndAnAllianceIsAcceptedOnce) {
     Join(kLeader);
     uint32_t hall = 0;
     m_listener.Listen(kUiTravelToHall, [&](const GcId& key) { hall = key[0]; });
-    Say(292, {7, 0, 0, 0, u"Hosts", u"H", u"Ida", 0, 0, 1});
+    Say(kGuildInvitation, {7, 0, 0, 0, u"Hosts", u"H", u"Ida", 0, 0, 1});
     Push(At(PageOf(kInvitations), {3, 2}));
     EXPECT_EQ(hall, 7u);
 
-    Say(292, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
+    Say(kGuildInvitation, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
     Push(At(PageOf(kAlliance), {2, 2}));
     Push(At(PageOf(kAlliance), {2, 2}));
     EXPECT_EQ(SentIds(), "186");
-    Say(293, {8, 0, 0, 0, 0});
+    Say(kGuildInvitationGone, {8, 0, 0, 0, 0});
     EXPECT_FALSE(At(PageOf(kAlliance), {2}));
 }
 
 TEST_F(GuildWindow, ARepeatedInvitationIsNotMistakenForAnother) {
     constexpr int32_t kToJoin = 2, kAccept = 2, kDecline = 3;
     EnterWithBags(kTown);
-    Say(285);
+    Say(kGuildAvailable);
     GmViewOpenWindow(kGmGuild);
-    const auto invite = [this](int key) { Say(292, {key, 0, 0, 0, u"Hosts", u"H", u"Ida", 0, 0, 2}); };
+    const auto invite = [this](int key) { Say(kGuildInvitation, {key, 0, 0, 0, u"Hosts", u"H", u"Ida", 0, 0, 2}); };
     for (int key : {7, 8, 7}) invite(key);
     Push(At({kGmGuild, 0, kToJoin, kAccept}));
     EXPECT_EQ(SentIds(), "");
@@ -231,14 +232,14 @@ TEST_F(GuildWindow, ARepeatedInvitationIsNotMistakenForAnother) {
     // After an answer, the next invitation can be answered at once.
     CtlFrameListSelect(At({kGmGuild, 0, kToJoin, 1}), 2);
     Push(At({kGmGuild, 0, kToJoin, kDecline}));
-    Say(293, {8, 0, 0, 0, 2});
+    Say(kGuildInvitationGone, {8, 0, 0, 0, 2});
     EXPECT_TRUE(FrameIsEnabled(At({kGmGuild, 0, kToJoin, kAccept})));
 }
 
 TEST_F(GuildWindow, AlliesBeginBelowTheInvitationsWhateverTheHeight) {
     Join(kLeader);
     FrameNotifyParent(At({kGmGuild, 0, 3}), kCtlPagePicked, FrameDataFromValue(kAlliance));
-    Say(292, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
+    Say(kGuildInvitation, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
     for (const float height : {500.0f, 600.0f, 450.0f}) {
         FrameSetRect(At({kGmGuild}), {100, 700 - height}, {450, height});  // as if the player dragged the lower edge
         Live(40);
@@ -251,8 +252,8 @@ TEST_F(GuildWindow, ExpelsTheChosenAlly) {
     constexpr int32_t kExpel = 3, kLeave = 4, kQuestion = 8;
     Join(kLeader);
     Tell(2, u"Salt");
-    Say(279, {1, 1, 0, 0, 0, 3});
-    Say(279, {2, 2, 0, 0, 0, 2});
+    Say(kGuildAlly, {1, 1, 0, 0, 0, 3});
+    Say(kGuildAlly, {2, 2, 0, 0, 0, 2});
     const HFrame page = PageOf(kAlliance);
     Tap(At(Group(3, kAlliance), {kRows, 1}));
     EXPECT_FALSE(FrameIsVisible(At(page, {kExpel})) || FrameIsEnabled(At(page, {kLeave})));
@@ -260,9 +261,9 @@ TEST_F(GuildWindow, ExpelsTheChosenAlly) {
     Push(At(page, {kExpel}));
     Agree(At(page, {kQuestion}));
     EXPECT_FALSE(FrameIsEnabled(At(page, {kExpel})));
-    Say(307, {SentCookie(189), 0});
+    Say(kGuildAnswer, {SentCookie(GameMessages::kKickGuild), 0});
     EXPECT_TRUE(FrameIsEnabled(At(page, {kExpel})));
-    Say(280, {2, 0, 0, 0});
+    Say(kGuildAllyGone, {2, 0, 0, 0});
     EXPECT_FALSE(Group(2, kAlliance) || FrameIsEnabled(At(page, {kExpel})));
 }
 

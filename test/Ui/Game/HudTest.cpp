@@ -103,11 +103,11 @@ TEST_F(Hud, AShortcutStaysUntilItIsDroppedOnTheMenu) {
 
 TEST_F(Hud, TheLevelBarKeepsItsButtonUntilThePlayersPointsAreSpent) {
     Arrive(kTown);
-    Say(234, {5000, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0});
+    Say(kBalances, {5000, 0, 0, 0, 0, 0, 0, 0, 0, 2, 0, 0, 0, 0, 0});
     ShowView();
     EXPECT_EQ(CtlProgressGetValue(Find(kGmLevelProgress, {1})), 400u);
     EXPECT_EQ(CtlProgressGetMaximum(Find(kGmLevelProgress, {1})), 3200u);
-    Say(239, {kBalanceLevel, 1});
+    Say(kBalanceChange, {kBalanceLevel, 1});
     FrameBroadcast(kChCliAttribPointsChanged, {kOwn + 1, 0});
     EXPECT_TRUE(Find(kGmLevelProgress, {0}));
     FrameBroadcast(kChCliAttribPointsChanged, {kOwn, 0});
@@ -116,17 +116,17 @@ TEST_F(Hud, TheLevelBarKeepsItsButtonUntilThePlayersPointsAreSpent) {
 
 TEST_F(Hud, AFadingBarIsReusedWhenItComesBack) {
     Enter(kField);
-    auto add = [&](float value) { Say(414, {0, u"", u"", 0, 0, std::bit_cast<uint32_t>(value), 0, 0}); };
+    auto add = [&](float value) { Say(kProgressBarAdded, {0, u"", u"", 0, 0, std::bit_cast<uint32_t>(value), 0, 0}); };
     add(0.25f);
     Live(300);
     const HFrame entry = Find(kGmMissionProgress, {0});
-    Say(415, {0});
+    Say(kProgressBarRemoved, {0});
     Live(100);
     add(0.5f);
     Live(500);
     ASSERT_EQ(Find(kGmMissionProgress, {0}), entry);
     EXPECT_EQ(CtlProgressGetValue(FrameGetChild(entry, 0)), 1024u);
-    Say(415, {0});
+    Say(kProgressBarRemoved, {0});
     Live(500);
     EXPECT_FALSE(FrameIsValid(entry));
 }
@@ -153,8 +153,8 @@ TEST_F(Hud, AllThreeStatusLinesFindRoom) {
 TEST_F(Hud, AnEntryCanBeCancelledAgainIfTheServerRefuses) {
     constexpr uint32_t kNotNow = 2;
     Enter(kTown);
-    Say(471, {1, 1, u"\x0103"});
-    for (const uint32_t refusal : {468, 442}) {
+    Say(kMissionEntry, {1, 1, u"\x0103"});
+    for (const uint32_t refusal : {kEntryCancelFailed, kPartyRequestFailed}) {
         const HFrame cancel = Find(kGmMissionStatus, {0, kPartyLine, 1});
         CtlBtnActivate(cancel);
         EXPECT_FALSE(FrameIsEnabled(cancel));
@@ -181,11 +181,11 @@ TEST_F(Hud, ADoubleClickEntersATournamentWithoutCancellingThat) {
 
 TEST_F(Hud, OnlyPlayersWhoDontLeadWaitForTheLeader) {
     Arrive(kTown);
-    Say(456, {0});
-    Say(439);
+    Say(kPartyLeadership, {0});
+    Say(kGuideModeBegins);
     ShowView();
     EXPECT_TRUE(Find(kGmMissionStatus, {0, kPartyLine}));
-    Say(456, {1});
+    Say(kPartyLeadership, {1});
     EXPECT_FALSE(Find(kGmMissionStatus, {0, kPartyLine}));
 }
 
@@ -194,9 +194,9 @@ TEST_F(Hud, StatusLinesFromBeforeTheViewAreShown) {
         uint32_t message;
         std::vector<MessageValue> values;
         StatusLine line;
-    } kCases[] = {{387, {u"\x0103", 0, 0, 60'000}, kClockLine},
-                  {441, {60, 1, u"\x0103"}, kPartyLine},
-                  {471, {1, 1, u"\x0103"}, kPartyLine}};
+    } kCases[] = {{kMissionClock, {u"\x0103", 0, 0, 60'000}, kClockLine},
+                  {kPartyStatusText, {60, 1, u"\x0103"}, kPartyLine},
+                  {kMissionEntry, {1, 1, u"\x0103"}, kPartyLine}};
     for (const auto& [message, values, line] : kCases) {
         Arrive(kField);
         Say(message, values);
@@ -223,7 +223,7 @@ TEST_F(Hud, RewardsAreShownOnceEvenWithoutTheModel) {
     int lines = 0;
     NoticeListener listener;
     listener.Listen(kChatLine, [&] { ++lines; });
-    for (uint32_t id : {78, 108, 108}) Say(id, {500, 0, 0});
+    for (uint32_t id : {kQuestCompleted, kChallengeCompleted, kChallengeCompleted}) Say(id, {500, 0, 0});
     EXPECT_EQ(lines, 2);
     Live(7000);
     EXPECT_TRUE(GmViewGet(kGmCompletion));
@@ -246,8 +246,8 @@ TEST_F(Hud, CinematicsHaveBarsAndAskOnceToBeSkipped) {
 
 TEST_F(Hud, TheSidesOfAMatchAppearInACircleForAWhile) {
     Arrive(kField);
-    Say(408, {InMap::kOwnPlayer, 3, kField, 0, 0, 0});
-    for (uint32_t side = 1; side <= 3; ++side) Say(427, {side, 100, 0, side - 1, 0, u"Side"});
+    Say(kNextMap, {InMap::kOwnPlayer, 3, kField, 0, 0, 0});
+    for (uint32_t side = 1; side <= 3; ++side) Say(kMatchSide, {side, 100, 0, side - 1, 0, u"Side"});
     ShowView();
     const Vec2 corners[] = {{362, 536}, {535.2f, 236}, {188.8f, 236}};
     for (int32_t side = 1; side <= 3; ++side) {
@@ -299,7 +299,7 @@ TEST_F(Hud, TheHelpOpensWithAllItsTopicsUnfolded) {
 
 TEST_F(Hud, CreditsDoNotEndBeforeTheyAreArranged) {
     Enter(kTown);
-    Say(395, {2});  // shows credits without entries, which take 48 seconds to scroll by
+    Say(kCreditsShown, {2});  // shows credits without entries, which take 48 seconds to scroll by
     Live(1000);
     EXPECT_TRUE(GmViewGet(kGmCredits));
 }

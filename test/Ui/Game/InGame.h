@@ -54,6 +54,8 @@ private:
 template <class Device, class Content = FormsArchive>
 class InGameOn : Content, public Device {
 protected:
+    using enum GameMessages::News;  // where a notice has the same name, write ::kGuildLeft
+
     static constexpr AgentId kOwn = InMap::kOwn;
     static constexpr uint32_t kTown = 0, kField = 1, kFrameMs = 20;
     enum Button : int32_t { kLeft, kMiddle, kRight };
@@ -81,23 +83,23 @@ protected:
     // The player's character stands at `offset` from the map's middle, and looks along the x axis.
     void Arrive(uint32_t instanceType, bool isObserving = false, Vec2 offset = {}) {
         Leave();
-        Say(408, {InMap::kOwnPlayer, instanceType == kTown ? 55 : 2, instanceType, 0, 0, int(isObserving)});
+        Say(kNextMap, {InMap::kOwnPlayer, instanceType == kTown ? 55 : 2, instanceType, 0, 0, int(isObserving)});
         MapLoadByName(Content::GetMap());
         AvStartup();
         const Vec4 map = MapGetRect();
         home = {(map.x + map.z) / 2 + offset.x, (map.y + map.w) / 2 + offset.y};
-        Say(32, {100'000});
-        Say(243, {InMap::kOwnSide});
+        Say(kServerTime, {100'000});
+        Say(kOwnAllegiance, {InMap::kOwnSide});
         if (isObserving) return;
         world.AddPlayer(InMap::kOwnPlayer, kOwn, home, InMap::kOwnSide, u"Ada");
-        Say(56, {kOwn, 10, 30});
-        Say(184, {kOwn, 1, 0, 0});
-        Say(325, {1, 0});
-        Say(464, {1});
-        Say(457, {1, InMap::kOwnPlayer, 1});
-        Say(465, {1});
-        Say(432, {1, 1});
-        Say(35, {kOwn, 3});
+        Say(kAttributeSheet, {kOwn, 10, 30});
+        Say(kProfessionChange, {kOwn, 1, 0, 0});
+        Say(kInventoryCreated, {1, 0});
+        Say(kPartyBegins, {1});
+        Say(kPartyPlayer, {1, InMap::kOwnPlayer, 1});
+        Say(kPartyComplete, {1});
+        Say(kOwnParty, {1, 1});
+        Say(kAgentAnnounced, {kOwn, 3});
     }
     void ShowView() {
         view = FrameCreate(kFrRoot, kFrFillsParent, 6, GmViewProc);
@@ -118,7 +120,7 @@ protected:
     void Say(uint32_t id, const std::vector<MessageValue>& values = {}) { world.Say(id, values); }
     void Live(uint32_t ms) {
         for (uint32_t lived = 0; lived < ms; lived += kFrameMs) {
-            if (MapIsLoaded()) Say(31, {kFrameMs});
+            if (MapIsLoaded()) Say(kTick, {kFrameMs});
             world.Pass(kFrameMs);
             Device::Forget();
         }

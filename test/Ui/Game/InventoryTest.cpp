@@ -43,11 +43,11 @@ protected:
         Arrive(kTown);
         Tell({.id = kBackpackItem, .type = kItemTypeBag});
         Tell({.id = kPouchItem, .type = kItemTypeBag});
-        Say(320, {kOwner, 2, 0, kWorn, 9, 0});
-        Say(320, {kOwner, 1, 0, kBackpack, 20, kBackpackItem});
-        Say(320, {kOwner, 1, 1, kPouch, 8, kPouchItem});
-        Say(320, {kOwner, 4, 7, kChest, 25, 0});
-        Say(320, {kOwner, 5, 5, kMaterials, 41, 0});
+        Say(kBagAdded, {kOwner, 2, 0, kWorn, 9, 0});
+        Say(kBagAdded, {kOwner, 1, 0, kBackpack, 20, kBackpackItem});
+        Say(kBagAdded, {kOwner, 1, 1, kPouch, 8, kPouchItem});
+        Say(kBagAdded, {kOwner, 4, 7, kChest, 25, 0});
+        Say(kBagAdded, {kOwner, 5, 5, kMaterials, 41, 0});
         Put({.id = kBlade, .flags = kItemRare | kItemPrefixUpgrade}, 0);
         Put({.id = kKit, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, kInvKitExpert)}}, 7);
         Put({.id = kIron,
@@ -71,13 +71,13 @@ protected:
         Tell(item);
         PutInBackpack(item.id, slot);
     }
-    void PutInBackpack(uint32_t item, uint32_t slot) { Say(319, {kOwner, item, kBackpack, slot}); }
-    void OfferSalvage(uint32_t item, const Numbers& upgrades = {}) { Say(357, {kOwner, item, upgrades}); }
+    void PutInBackpack(uint32_t item, uint32_t slot) { Say(kItemPlaced, {kOwner, item, kBackpack, slot}); }
+    void OfferSalvage(uint32_t item, const Numbers& upgrades = {}) { Say(kSalvageOffered, {kOwner, item, upgrades}); }
 
     void AddEquipmentPack() {
         constexpr uint32_t kPack = 6, kPackItem = 110;
         Tell({.id = kPackItem, .type = kItemTypeBag});
-        Say(320, {kOwner, 1, kInvEquipmentPack, kPack, 20, kPackItem});
+        Say(kBagAdded, {kOwner, 1, kInvEquipmentPack, kPack, 20, kPackItem});
     }
 
     static HFrame Find(GmChild window, std::initializer_list<int32_t> path) {
@@ -153,7 +153,7 @@ TEST_F(Inventory, KeepsItsShapeWhereverTheBarsAre) {
 }
 
 TEST_F(Inventory, LeavesTheBarsAndTheStorageInSight) {
-    Say(131, {kOwn, 0, 1});
+    Say(kWindowOpened, {kOwn, 0, 1});
     for (const EvtWindowSize size : {EvtWindowSize{1024, 768}, EvtWindowSize{1280, 800}, EvtWindowSize{1920, 1080}}) {
         Event(EvtType::kWindowSize, size);
         Live(100);
@@ -178,13 +178,13 @@ TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {
     EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "119");
     EXPECT_EQ(ItemImageMsgGetItem(Slot(0)), kBlade);
 
-    Say(332, {kOwner, kBlade, kBackpack, 5});
+    Say(kItemMoved, {kOwner, kBlade, kBackpack, 5});
     EXPECT_EQ(ItemImageMsgGetItem(Slot(0)), 0u);
     EXPECT_EQ(ItemImageMsgGetItem(Slot(5)), kBlade);
 }
 
 TEST_F(Inventory, ItemsDontFallThroughWindowsToTheGround) {
-    Say(408, {InMap::kOwnPlayer, 2, kField, 0, 0, 0});
+    Say(kNextMap, {InMap::kOwnPlayer, 2, kField, 0, 0, 0});
     const HFrame friends = GmViewOpenWindow(kGmFriends);
     Live(100);
     EXPECT_EQ(Drop(Slot(0), friends), "");
@@ -206,7 +206,7 @@ TEST_F(Inventory, TheTrashAsksFirstAndKeepsTheBackpack) {
 TEST_F(Inventory, TheTrashAlwaysAsksAboutTheCurrentNumber) {
     constexpr int32_t kText = 1, kOk = 5;
     Drop(Slot(19), BagButton(5));
-    Say(314, {kIron, 4});  // at first, there were 3
+    Say(kItemQuantity, {kIron, 4});  // at first, there were 3
     const std::u16string question = CtlTextMlGetTextBeforeMark(Find(kGmInventory, {6, 5, 0, kText}));
     EXPECT_EQ(ReadCoded(question.c_str()), "(793 (2357 4(40000)))");
     CtlBtnActivate(Find(kGmInventory, {6, 5, 0, kOk}));
@@ -214,8 +214,7 @@ TEST_F(Inventory, TheTrashAlwaysAsksAboutTheCurrentNumber) {
 }
 
 TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
-    enum : uint32_t { kCompact = 324, kTakeOut = 334 };
-    const std::tuple<int32_t, uint32_t, uint32_t> kEnds[] = {{7, kCompact, kBackpack}, {0, kTakeOut, kBlade}};
+    const std::tuple<int32_t, uint32_t, uint32_t> kEnds[] = {{7, kBagTidied, kBackpack}, {0, kItemTakenOut, kBlade}};
     for (const auto& [slot, message, id] : kEnds) {
         InventoryOpenBag(GmViewGet(kGmInventory), 0);
         Live(60);
@@ -253,7 +252,7 @@ TEST_F(Inventory, TheOpenBagComesBackWhenTheWindowOfAllBagsCloses) {
 }
 
 TEST_F(Inventory, ABagThatWasSwappedOpensAgain) {
-    Say(333, {kOwner, 0, 1});
+    Say(kBagsSwapped, {kOwner, 0, 1});
     Live(40);
     EXPECT_FALSE(Slot(0));
     Click(Middle(BagButton(0)));
@@ -263,10 +262,10 @@ TEST_F(Inventory, ABagThatWasSwappedOpensAgain) {
 
 TEST_F(Inventory, WornItemsThatArriveAfterTheWindowHasOpenedAreShown) {
     constexpr uint32_t kNewOwner = 3, kNewWorn = 7;
-    Say(323, {kOwner});
-    Say(325, {kNewOwner, 0});
-    Say(320, {kNewOwner, 2, 0, kNewWorn, 9, 0});
-    Say(319, {kNewOwner, kBlade, kNewWorn, kEquipMainHand});
+    Say(kInventoryGone, {kOwner});
+    Say(kInventoryCreated, {kNewOwner, 0});
+    Say(kBagAdded, {kNewOwner, 2, 0, kNewWorn, 9, 0});
+    Say(kItemPlaced, {kNewOwner, kBlade, kNewWorn, kEquipMainHand});
     EXPECT_EQ(ItemImageMsgGetItem(Find(kGmInventory, {7, 3})), kBlade);
 }
 
@@ -305,7 +304,7 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     for (int i = 0; i < 2; ++i) {
         EXPECT_EQ(Activate(Find(kGmSalvage, {2})), i ? "124 125" : "125");
         EXPECT_FALSE(FrameIsEnabled(Find(kGmSalvage, {2})));
-        Say(360);
+        Say(kSalvagedMaterials);
     }
     EXPECT_EQ(Activate(Find(kGmSalvage, {1})), "124 123");
     EXPECT_FALSE(GmViewGet(kGmSalvage));
@@ -345,16 +344,16 @@ TEST_F(Inventory, KeysForTheGameDontAgreeToLoseAPreciousItem) {
 TEST_F(Inventory, AnUpgradeOverAnotherIsConfirmed) {
     for (int32_t button : {0, 1}) {
         EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "131");
-        Say(364, {kOwner, kBlade, Numbers{kIron}});
-        Say(363, {0, 0});
+        Say(kUpgradeOffered, {kOwner, kBlade, Numbers{kIron}});
+        Say(kUpgradeToConfirm, {0, 0});
         EXPECT_EQ(Activate(Find(kGmUpgrade, {button})), button ? "130 133" : "130 132");
         EXPECT_FALSE(GmViewGet(kGmUpgrade));
     }
 }
 
 TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
-    Say(321, {kOwner, 1});
-    Say(131, {kOwn, 0, 1});
+    Say(kGoldGained, {kOwner, 1});
+    Say(kWindowOpened, {kOwn, 0, 1});
     Live(60);
     const HFrame materials = Find(kGmAccountStorage, {0, 9}), tab = Find(kGmAccountStorage, {0, ~9});
     EXPECT_EQ(Drop(Slot(0), tab), "");
@@ -367,7 +366,7 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), "127");
 
     GmViewCloseWindow(kGmAccountStorage);
-    Say(131, {kOwn, 0, 1});
+    Say(kWindowOpened, {kOwn, 0, 1});
     EXPECT_EQ(CtlPageGetCurrent(Find(kGmAccountStorage, {0})), 9);
     Live(60);
     const FramePlace gold = FrameGetPlacement(Find(kGmAccountStorage, {1}));
@@ -377,9 +376,9 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
 
 TEST_F(Inventory, APaneOfTheStorageStaysWithoutItsBag) {
     constexpr uint32_t kVault = 9;
-    Say(320, {kOwner, 1, 8, kVault, 25, 0});
-    Say(131, {kOwn, 0, 1});
-    Say(335, {kOwner, kVault});
+    Say(kBagAdded, {kOwner, 1, 8, kVault, 25, 0});
+    Say(kWindowOpened, {kOwn, 0, 1});
+    Say(kBagRemoved, {kOwner, kVault});
     Live(60);
     CtlBtnActivate(Find(kGmAccountStorage, {0, ~1}));
     EXPECT_EQ(CtlPageGetCurrent(Find(kGmAccountStorage, {0})), 1);
@@ -395,7 +394,7 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
                 .id = 200 + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, pages)}};
         };
         Put(book(0), 10 + kind);
-        Say(312, {200 + kind, 0});
+        Say(kBookOpened, {200 + kind, 0});
         Live(100);
         const HFrame pages = Find(kGmBook, {0});
         ASSERT_TRUE(pages);
@@ -411,13 +410,13 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
             EXPECT_EQ(Drop(Find(kGmBook, {0, 1}), Slot(5)), "106");
         }
     }
-    Say(312, {kBlade, 0});
+    Say(kBookOpened, {kBlade, 0});
     ASSERT_TRUE(GmViewGet(kGmBook));
-    Say(334, {kOwner, 203});
+    Say(kItemTakenOut, {kOwner, 203});
     EXPECT_FALSE(GmViewGet(kGmBook));
-    Say(312, {203, 0});  // a book that the player doesn't carry
+    Say(kBookOpened, {203, 0});  // a book that the player doesn't carry
     ASSERT_TRUE(GmViewGet(kGmBook));
-    Say(351, {0, 203});
+    Say(kItemExchanged, {0, 203});
     EXPECT_FALSE(GmViewGet(kGmBook));
 }
 
@@ -428,7 +427,7 @@ TEST_F(Inventory, OnSmallScreensABookOpensBesideTheSlots) {
     Live(kFrameMs);
     for (uint32_t kind = 0; kind < 3; ++kind) {
         Put({.id = kBook + kind, .type = kItemTypeBook, .modifiers = {Line(647, 0, kind), Line(648, 0, 0)}}, 10 + kind);
-        Say(312, {kBook + kind, 0});
+        Say(kBookOpened, {kBook + kind, 0});
         Live(100);
         const float endOfSlots = FrameMapPoint(Slot(4), FrameGetPlacement(Slot(4)).size, view).x;
         EXPECT_GE(FrameGetPlacement(GmViewGet(kGmBook)).position.x, endOfSlots) << kind;
@@ -438,25 +437,25 @@ TEST_F(Inventory, OnSmallScreensABookOpensBesideTheSlots) {
 TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     constexpr uint32_t kUnclaimed = 6, kFind = 200;
     const auto open = [&] {
-        Say(320, {kOwner, 3, 0, kUnclaimed, 4, 0});
-        Say(319, {kOwner, kFind, kUnclaimed, 0});
+        Say(kBagAdded, {kOwner, 3, 0, kUnclaimed, 4, 0});
+        Say(kItemPlaced, {kOwner, kFind, kUnclaimed, 0});
         GmViewOpenWindow(kGmAuxiliaryBag);
     };
     Tell({.id = kFind});
     open();
     EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "118");
-    Say(335, {kOwner, kUnclaimed});
+    Say(kBagRemoved, {kOwner, kUnclaimed});
     EXPECT_FALSE(GmViewGet(kGmAuxiliaryBag));
 
-    Say(320, {kOwner, 1, 2, kFind, 5, kSpareBag});  // the bag is in use now, but still in its old slot
+    Say(kBagAdded, {kOwner, 1, 2, kFind, 5, kSpareBag});  // the bag is in use now, but still in its old slot
     Click(Middle(Slot(2)));
     Hold(kLeft, kOsInputDoubleClick);
     Release(kLeft);
     EXPECT_EQ(SentIds(), "");
 
-    Say(334, {kOwner, kFind});
+    Say(kItemTakenOut, {kOwner, kFind});
     open();
-    Say(323, {kOwner});  // destroys the inventory with all its bags
+    Say(kInventoryGone, {kOwner});  // destroys the inventory with all its bags
     EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "");
     EXPECT_EQ(Drop(Slot(0), Slot(5)), "");
     EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "");
@@ -488,7 +487,7 @@ TEST_F(Inventory, AnEmptyContentsPageHasItsTextAtTheTopOrBelowItsPicture) {
                        "book\tpageKind\tcontents\tpicture\tpages\n0\t0\t797\t" + number + "\t-1 0 0 0\n");
         const uint32_t book = 200 + picture;
         Put({.id = book, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
-        Say(312, {book, 0});
+        Say(kBookOpened, {book, 0});
         Live(100);
         const auto place = [](int32_t child) {
             return FrameGetPlacement(Find(kGmBook, {0, kSpread, kRightSide, 0, child}));
@@ -508,7 +507,7 @@ TEST_F(Inventory, ALongBookIsThereFromThe19thPageOn) {
     for (int page = 0; page < 30; ++page) pages += "-1 " + std::to_string(page) + " 4 0  ";
     ConstLoadTable(ConstFile::kBooks, "book\tpageKind\tpages\n0\t0\t" + pages + "\n");
     Put({.id = 200, .type = kItemTypeBook, .modifiers = {Line(647, 0, 0), Line(648, 0, 1)}}, 10);
-    Say(312, {200, 0});
+    Say(kBookOpened, {200, 0});
     ASSERT_TRUE(Find(kGmBook, {0}));
     for (uint32_t page = 1; page <= 30; ++page) {
         EXPECT_EQ(BkContextGet().GetPage(page).isFilled, page == 1 || page > 18) << page;
@@ -589,8 +588,8 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
     EXPECT_FALSE(CompassIsArmed(compass));  // there is no hero yet who could be sent to a flag
 
     world.AddNpc(30, home, InMap::kOwnSide);
-    Say(115, {1, 20, 1, 0, 0, 0, 0, 0});
-    Say(114, {1, 30, 0, 0});
+    Say(kHeroDescribed, {1, 20, 1, 0, 0, 0, 0, 0});
+    Say(kHeroActivated, {1, 30, 0, 0});
     Live(40);
     CompassPressFlagKey(compass, 1);
     Live(300);
@@ -610,7 +609,7 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
         return text ? ReadCoded(CtlTextMlGetTextBeforeMark(text).c_str()) : "";
     };
     EXPECT_TRUE(tip().starts_with("(50496 ")) << "offers to send this hero";
-    Say(102, {30, home.x, home.y, 0});
+    Say(kHeroFlag, {30, home.x, home.y, 0});
     EXPECT_TRUE(CompassIsPlaced(compass, 1));
     EXPECT_EQ(tip(), "(51741)") << "says that the flag is there";
     for (int press = 0; press < 2; ++press) CompassPressFlagKey(compass, 1);
@@ -624,7 +623,7 @@ TEST_F(Flags, AFlagThatIsSetWhileAgentsAreHiddenAppearsLater) {
     FileSave(FileIdToName(254690), model.data(), uint32_t(model.size()));
     Enter(kField);
     AvHideAgents();
-    Say(103, {home.x, home.y, 0});
+    Say(kPartyFlag, {home.x, home.y, 0});
     Live(100);
     AvShowAgents();
     Live(100);

@@ -38,7 +38,7 @@ TEST_F(Overhead, NamesInOnePlaceStackUpAndHideBehindTheCamera) {
     EXPECT_EQ(PlaceOfName(kSmith).position.x, PlaceOfName(kGuard).position.x);
     EXPECT_GE(PlaceOfName(kSmith).position.y, PlaceOfName(kGuard).position.y + PlaceOfName(kGuard).size.y - 1);
 
-    Say(42, {kGuard, home.x - 2400, home.y + 100, 0, 0});
+    Say(kAgentMoves, {kGuard, home.x - 2400, home.y + 100, 0, 0});
     Live(9000);
     EXPECT_FALSE(FrameIsVisible(Over(kGmNamePlates, kGuard)));
     EXPECT_NEAR(FrameGetAlpha(Over(kGmNamePlates, kGuard)), 0.83, 0.02);  // the guard is 2000 away from the eye
@@ -143,7 +143,7 @@ TEST_F(Overhead, TheMapCanBeLeftWhileTextsAreFloating) {
     FrameBroadcast(kAvFloatingText, {kGuard, 0, TextEncodeId(1), 0xFFFFFFFF, 0, true});
     FrameBroadcast(kChCliSpeechBubble, {kGuard, TextEncodeId(1)});
     Live(100);
-    Say(34, {kGuard});
+    Say(kAgentRemoved, {kGuard});
     Live(200);
     Enter(kField);
     EXPECT_FALSE(Over(kGmFloaters, kGuard));

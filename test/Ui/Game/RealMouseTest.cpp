@@ -21,14 +21,14 @@ protected:
 
         Arrive(kTown);
         for (uint32_t bag : {kBackpackItem, kPouchItem}) world.Tell(ItemSpec{.id = bag, .type = kItemTypeBag}.Whole());
-        Say(320, {kInventory, 2, 0, kWorn, 9, 0});
-        Say(320, {kInventory, 1, 0, kPack, 20, kBackpackItem});
-        Say(320, {kInventory, 1, 1, kPouch, 8, kPouchItem});
-        Say(320, {kInventory, 4, 7, kChest, 25, 0});
+        Say(kBagAdded, {kInventory, 2, 0, kWorn, 9, 0});
+        Say(kBagAdded, {kInventory, 1, 0, kPack, 20, kBackpackItem});
+        Say(kBagAdded, {kInventory, 1, 1, kPouch, 8, kPouchItem});
+        Say(kBagAdded, {kInventory, 4, 7, kChest, 25, 0});
         Give({.id = kBlade});
         ShowView();
         InventoryOpenBag(GmViewOpenWindow(kGmInventory), 0);
-        Say(131, {kOwn, 0, 0});
+        Say(kWindowOpened, {kOwn, 0, 0});
         Await([&] { return HostWindowHasFocus(m_desktop); });
         Live(100);  // lets the windows take their places
         Sent();
@@ -93,14 +93,14 @@ TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
     FrameNotifyParent(At({kGmInventory, kBagBar, kTrash, 0}), kDlgMsgOk);
     EXPECT_EQ(Requests(), "108 60");
     EXPECT_EQ(ItemImageMsgGetItem(blade), kBlade);
-    Say(332, {kInventory, kBlade, kPack, 5});
+    Say(kItemMoved, {kInventory, kBlade, kPack, 5});
     EXPECT_EQ(ItemImageMsgGetItem(blade), 0u);
     EXPECT_EQ(ItemImageMsgGetItem(Slot(5)), kBlade);
 }
 
 TEST_F(RealMouse, LosesWhatTheServerTakesAway) {
     Lift(Slot(0));
-    Say(334, {kInventory, kBlade});
+    Say(kItemTakenOut, {kInventory, kBlade});
     EXPECT_FALSE(IFrameDragIsOn());
     screen.Use("mousemove " + Place(Slot(7)) + " mouseup 1");
     Live(200);

@@ -28,8 +28,8 @@ class Skills : public InGame {
 protected:
     void EnterWith(uint32_t instanceType, const Numbers& bar) {
         Arrive(instanceType);
-        Say(220, {Numbers{0xFFFE}});
-        Say(219, {kOwn, bar, Numbers(bar.size()), 1});
+        Say(kSkillsOwned, {Numbers{0xFFFE}});
+        Say(kSkillBar, {kOwn, bar, Numbers(bar.size()), 1});
         ShowView();
     }
     static Numbers Bar() {
@@ -89,14 +89,14 @@ TEST_F(Skills, InTheFieldAClickOrAKeyUsesASkillOnAFittingTarget) {
     AvSelectSetTarget(kFoe);
     Sent();
     Click(Middle(Find(view, {kGmSkillBar, 0})));
-    EXPECT_EQ(SentOnce(74), (Numbers{kSecondWind, 0, 0, 0}));
+    EXPECT_EQ(SentOnce(GameMessages::kUseSkill), (Numbers{kSecondWind, 0, 0, 0}));
     EXPECT_FALSE(GmViewGet(kGmDeckBuilder));
     Press('2');
-    EXPECT_EQ(SentOnce(74), (Numbers{kMend, 0, kOwn, 0}));
+    EXPECT_EQ(SentOnce(GameMessages::kUseSkill), (Numbers{kMend, 0, kOwn, 0}));
     Press('3');
-    EXPECT_EQ(SentOnce(74), (Numbers{kSpark, 0, kFoe, 0}));
+    EXPECT_EQ(SentOnce(GameMessages::kUseSkill), (Numbers{kSpark, 0, kFoe, 0}));
 
-    Say(230, {kOwn, kMend, 0, 2});
+    Say(kSkillRecharge, {kOwn, kMend, 0, 2});
     EXPECT_TRUE(Find(view, {kGmSkillBar, 1, 2, kSkOverlayRecharge}));
     EXPECT_FALSE(Find(view, {kGmSkillBar, 0, 2, kSkOverlayRecharge}));
 }
@@ -123,7 +123,7 @@ TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
     auto slot = [&](int32_t index) { return Find(panel, {2, index}); };
 
     Carry(Find(CtlViewGetContent(Find(panel, {3, 0})), {0, 1, kEliteBlade}), Middle(slot(2)));
-    EXPECT_EQ(SentOnce(95), (Numbers{kOwn, 2, kEliteBlade, 0}));
+    EXPECT_EQ(SentOnce(GameMessages::kSetSkillSlot), (Numbers{kOwn, 2, kEliteBlade, 0}));
     Carry(slot(0), Middle(slot(1)));
     EXPECT_EQ(Bar(), (Numbers{kHeavySwing, kSecondWind, kEliteBlade, 0}));
     Carry(slot(0), {0.7f, 0.6f});
@@ -132,7 +132,7 @@ TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
 
     PointAt(Middle(slot(2)));
     Hold(kLeft);
-    Say(219, {kOwn, Numbers{0, 0, kMend}, Numbers(3), 1});
+    Say(kSkillBar, {kOwn, Numbers{0, 0, kMend}, Numbers(3), 1});
     PointAt(Middle(Find(panel, {3})));
     Live(40);
     Release(kLeft);
@@ -168,16 +168,16 @@ TEST_F(Skills, ADragEndsWithTheDeckBuilder) {
 
 TEST_F(Skills, ThePoolHasEachCopyAndNothingOfStrangers) {
     Enter(kTown);
-    Say(221, {kMend, 2});
-    Say(221, {kSpark, 1});
+    Say(kSkillGained, {kMend, 2});
+    Say(kSkillGained, {kSpark, 1});
     EXPECT_EQ(GmDeckGetSkillsForBar(kOwn, {}), (Numbers{kMend, kMend, kSpark}));
     EXPECT_TRUE(GmDeckGetSkillsForBar(kFoe, {}).empty());
 
     Press('K');
     const auto listed = [&] { return SkListMsgCountSkill(Find(view, {kGmDeckBuilder, 5, 3}), kMend); };
-    Say(221, {kMend, 2});  // the player knows this skill already
+    Say(kSkillGained, {kMend, 2});  // the player knows this skill already
     EXPECT_EQ(listed(), 2u);
-    Say(221, {kMend, 4});
+    Say(kSkillGained, {kMend, 4});
     EXPECT_EQ(listed(), 4u);
 }
 
@@ -188,13 +188,13 @@ TEST_F(Skills, AnAttributeCanBeRaisedAgainWhenItsProfessionComesBack) {
     do attribute = ConstAttribNextOfProfession(kProfession, cursor);
     while (ConstAttribIsPrimary(attribute));
     EnterWith(kTown, {});
-    Say(57, {kOwn, 100});
-    Say(184, {kOwn, 1, kProfession, 0});
-    Say(60, {kOwn, attribute, 3, 3});
+    Say(kAttributePoints, {kOwn, 100});
+    Say(kProfessionChange, {kOwn, 1, kProfession, 0});
+    Say(kAttributeRank, {kOwn, attribute, 3, 3});
     const HFrame list = FrameCreate(view, 0, 500, AttribListProc);
     AttribListSetAgent(list, kOwn);
     for (const uint32_t second : {kOther, kProfession}) {
-        Say(184, {kOwn, 1, second, 0});
+        Say(kProfessionChange, {kOwn, 1, second, 0});
         Live(40);
         const HFrame row = CtlFrameListGetItem(Find(list, {0}), int32_t(attribute));
         EXPECT_EQ(FrameIsVisible(Find(row, {kIncrease})), second == kProfession) << second;
@@ -206,36 +206,36 @@ TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {
     Enter(kField);
     auto cycle = [&] {
         GmViewSend(kGmWeaponBar, WeaponBarCycle, true);
-        return SentOnce(54);
+        return SentOnce(GameMessages::kChooseWeaponSet);
     };
     EXPECT_EQ(Ids(GmViewGet(kGmWeaponBar)), (Numbers{0, 2}));
     EXPECT_EQ(cycle(), Numbers{2});
     EXPECT_EQ(cycle(), Numbers{});
-    Say(317, {3, 2});
+    Say(kItemRequestRefused, {3, 2});
     EXPECT_EQ(cycle(), Numbers{2});
-    Say(329, {1, 2});
+    Say(kWeaponSetChosen, {1, 2});
     EXPECT_EQ(cycle(), Numbers{0});
     Live(5000);
     EXPECT_EQ(cycle(), Numbers{0}) << "no answer has come";
 }
 
 TEST_F(Skills, EffectsAreGroupedAndDisappearWithTheirLastInstance) {
-    constexpr uint32_t kMorale = 3, kSkill = 4;
+    constexpr uint32_t kMoraleIcon = 3, kSkill = 4;
     Enter(kField);
     const HFrame strip = GmViewGet(kGmEffects);
     EXPECT_EQ(Ids(strip), Numbers{});
     for (uint32_t buff = 1; const uint32_t skill : {kWard, kDraught, kHoldTheLine, kLullaby})
-        Say(66, {kOwn, skill, 1, buff++, 30.0f});
-    Say(157, {kOwn, 85});
+        Say(kBuffAdded, {kOwn, skill, 1, buff++, 30.0f});
+    Say(kMorale, {kOwn, 85});
     EXPECT_EQ(Ids(strip),
-              (Numbers{kMorale, kSkill + kDraught, kSkill + kLullaby, kSkill + kHoldTheLine, kSkill + kWard}));
+              (Numbers{kMoraleIcon, kSkill + kDraught, kSkill + kLullaby, kSkill + kHoldTheLine, kSkill + kWard}));
     Live(600);
-    Say(66, {kOwn, kDraught, 5, 9, 30.0f});
-    Say(66, {kOwn, kWard, 5, 10, 30.0f});
+    Say(kBuffAdded, {kOwn, kDraught, 5, 9, 30.0f});
+    Say(kBuffAdded, {kOwn, kWard, 5, 10, 30.0f});
     EXPECT_TRUE(Find(strip, {kSkill + kDraught, 1})) << "it has moved, and pops again";
     EXPECT_FALSE(Find(strip, {kSkill + kWard, 1}));
-    for (const uint32_t buff : {1, 2, 3, 10}) Say(68, {kOwn, buff});
-    Say(157, {kOwn, 100});
+    for (const uint32_t buff : {1, 2, 3, 10}) Say(kBuffRemoved, {kOwn, buff});
+    Say(kMorale, {kOwn, 100});
     EXPECT_EQ(Ids(strip), (Numbers{kSkill + kLullaby, kSkill + kDraught}));
 }
 
@@ -249,8 +249,8 @@ TEST_F(Skills, AnEffectsTooltipHasTheHighestRankEvenAfterAChange) {
         return ReadCoded(
             CtlTextMlGetTextBeforeMark(Find(FrameGetChild(kFrRoot, kFrTooltipId), {kDescription})).c_str());
     };
-    for (const uint32_t buff : {1, 2}) Say(66, {kOwn, kWard, 3 + buff, buff, 30.0f});
-    Say(67, {kOwn, 8, 1, 30.0f});
+    for (const uint32_t buff : {1, 2}) Say(kBuffAdded, {kOwn, kWard, 3 + buff, buff, 30.0f});
+    Say(kBuffExtended, {kOwn, 8, 1, 30.0f});
     const std::string expected = ReadCoded(GmSkGetDescriptionTextAtRank(kWard, 8));
     EXPECT_EQ(tip(GmViewGet(kGmEffects)), expected);
 
@@ -263,21 +263,21 @@ TEST_F(Skills, AnEffectsTooltipHasTheHighestRankEvenAfterAChange) {
 TEST_F(Skills, ThePlayersCharacterMayComeBackAsAnotherAgent) {
     constexpr AgentId kNew = 40;
     Enter(kField);
-    Say(66, {kOwn, kDraught, 1, 1, 30.0f});
+    Say(kBuffAdded, {kOwn, kDraught, 1, 1, 30.0f});
     for (auto [before, now] : {std::pair(kOwn, kOwn), {kOwn, kNew}}) {
-        Say(249, {before});
-        Say(34, {before});
+        Say(kAbilitiesForgotten, {before});
+        Say(kAgentRemoved, {before});
         Live(100);
         world.AddPlayer(InMap::kOwnPlayer, now, home, InMap::kOwnSide, u"Ada");
-        Say(35, {now, 1});
-        Say(66, {now, kWard, 1, 1, 30.0f});
+        Say(kAgentAnnounced, {now, 1});
+        Say(kBuffAdded, {now, kWard, 1, 1, 30.0f});
         EXPECT_EQ(Ids(GmViewGet(kGmEffects)).size(), 1u) << now;
     }
 }
 
 TEST_F(Skills, AStripFillsFromItsCornerAndEffectsBlinkBeforeTheirEnd) {
     Enter(kField);
-    for (uint32_t skill = 1; skill <= 5; ++skill) Say(66, {kOwn, skill, 1, skill, 10.0f});
+    for (uint32_t skill = 1; skill <= 5; ++skill) Say(kBuffAdded, {kOwn, skill, 1, skill, 10.0f});
     const HFrame strip = FrameCreate(view, 0, 999, GmEffectProc);
     FrameSetRect(strip, {800, 100}, {160, 104});
     EffectsWatch(strip, kOwn);
@@ -335,7 +335,7 @@ TEST_F(Skills, EnterEndsAChatLineWithoutReplacingASkill) {
     EnterWith(kField, {kSecondWind});
     Press(kKeyEnter);
     const HFrame chat = FrameGetFocus();
-    Say(130, {0, kMend});
+    Say(kSkillToPlace, {0, kMend});
     Live(40);
     Click(Middle(Find(view, {kGmSkillPlace, 9 + 4})));
     EXPECT_TRUE(chat && FrameGetFocus() == chat);
@@ -350,21 +350,21 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
         Live(40);
         Click(Middle(Find(view, {window, child})));
     };
-    Say(130, {0, kMend});
+    Say(kSkillToPlace, {0, kMend});
     clickIn(kGmSkillPlace, 9 + 4);
-    Say(242, {kOwn, kStatusDead});
+    Say(kAgentStatusChange, {kOwn, kStatusDead});
     clickIn(kGmSkillPlace, 5);
-    Say(242, {kOwn, 0});
+    Say(kAgentStatusChange, {kOwn, 0});
     clickIn(kGmSkillPlace, 5);
-    EXPECT_EQ(SentOnce(64), Numbers{4});
-    Say(130, {0, kMend});
+    EXPECT_EQ(SentOnce(GameMessages::kPlaceSkill), Numbers{4});
+    Say(kSkillToPlace, {0, kMend});
     clickIn(kGmSkillPlace, 6);
     EXPECT_EQ(SentIds(), "64");
     EXPECT_FALSE(GmViewGet(kGmSkillPlace));
 
-    Say(217, {Numbers{kFoe}});
-    Say(216, {Numbers{kMend, 16}});
-    Say(213);
+    Say(kFoesWithSkills, {Numbers{kFoe}});
+    Say(kSkillsToCapture, {Numbers{kMend, 16}});
+    Say(kSkillCaptureOffered);
     const HFrame capture = Find(view, {kGmSkillCapture, 0});
     EXPECT_FALSE(FrameIsEnabled(capture)) << "the player knows this skill";
     SkListMsgSelectSkill(Find(view, {kGmSkillCapture, 2}), 16);
@@ -373,17 +373,17 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     EXPECT_EQ(SentIds(), "94");
 
     world.Tell(ItemSpec{50}.Whole());
-    Say(30, {Numbers{1 << 16}});
-    Say(342, {50, 9, 0});
+    Say(kSkillsUnlocked, {Numbers{1 << 16}});
+    Say(kTomeChoice, {50, 9, 0});
     EXPECT_EQ(SkListMsgGetSelection(Find(view, {kGmSkillTome, 2})).skill, 16u);
-    Say(184, {kOwn, 1, 2, 0});
+    Say(kProfessionChange, {kOwn, 1, 2, 0});
     EXPECT_FALSE(GmViewGet(kGmSkillTome));
 }
 
 TEST_F(Skills, ADoubleClickEndsNoEffectThatHasJustMovedUnderThePointer) {
     constexpr uint32_t kEndBuff = 45, kExpired = 7, kLasting = 8;
     Enter(kField);
-    for (uint32_t buff : {kExpired, kLasting}) Say(63, {kOwn, kOwn, kWard, 1, buff});
+    for (uint32_t buff : {kExpired, kLasting}) Say(kCausedBuffAdded, {kOwn, kOwn, kWard, 1, buff});
     Live(40);
     const auto secondClick = [this] {
         Hold(kLeft, kOsInputDoubleClick);
@@ -391,7 +391,7 @@ TEST_F(Skills, ADoubleClickEndsNoEffectThatHasJustMovedUnderThePointer) {
         return SentOnce(kEndBuff);
     };
     Click(Middle(UiGetChildren(GmViewGet(kGmSkillUpkeep))[0]));
-    Say(64, {kOwn, kExpired});
+    Say(kCausedBuffRemoved, {kOwn, kExpired});
     Live(40);
     EXPECT_EQ(secondClick(), Numbers());
     Click(Middle(UiGetChildren(GmViewGet(kGmSkillUpkeep))[0]));
@@ -401,18 +401,18 @@ TEST_F(Skills, ADoubleClickEndsNoEffectThatHasJustMovedUnderThePointer) {
 TEST_F(Skills, MessagesThatBreakARuleOpenNothing) {
     Enter(kField);
     world.Tell(ItemSpec{50}.Whole());
-    Say(342, {50, 11, 0});
-    Say(342, {51, 1, 0});
-    Say(216, {Numbers{kMend}});
-    Say(213);
-    Say(217, {Numbers{kFoe}});
-    Say(216, {Numbers{3410}});
-    Say(213);
-    Say(66, {kOwn, 0, 1, 1, 5.0f});
-    Say(63, {kOwn, kOwn, kWard, 1, 0x7FFFFFFF});
+    Say(kTomeChoice, {50, 11, 0});
+    Say(kTomeChoice, {51, 1, 0});
+    Say(kSkillsToCapture, {Numbers{kMend}});
+    Say(kSkillCaptureOffered);
+    Say(kFoesWithSkills, {Numbers{kFoe}});
+    Say(kSkillsToCapture, {Numbers{3410}});
+    Say(kSkillCaptureOffered);
+    Say(kBuffAdded, {kOwn, 0, 1, 1, 5.0f});
+    Say(kCausedBuffAdded, {kOwn, kOwn, kWard, 1, 0x7FFFFFFF});
     EXPECT_FALSE(GmViewGet(kGmSkillTome) || GmViewGet(kGmSkillCapture));
     EXPECT_EQ(Ids(GmViewGet(kGmEffects)).size() + Ids(GmViewGet(kGmSkillUpkeep)).size(), 0u);
-    Say(63, {kOwn, kOwn, kWard, 1, 7});
+    Say(kCausedBuffAdded, {kOwn, kOwn, kWard, 1, 7});
     EXPECT_EQ(Ids(GmViewGet(kGmSkillUpkeep)).size(), 1u);
 }
 

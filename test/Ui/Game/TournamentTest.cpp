@@ -32,7 +32,8 @@ protected:
     Tournaments() { Enter(kTown); }
     // The server's message about a tournament with three lists, in the second of three rounds.
     void Announce(uint32_t id, uint32_t time, uint32_t kind = 0, uint32_t state = 3, uint32_t prize = 0) {
-        Say(372, {id, kind, 500, 500, 1000, time, time, time, 0, 0, 3, 0, 2, 3, 0, 0, 0, 0, 0, prize, 0, 0, state});
+        Say(kTournamentAdded,
+            {id, kind, 500, 500, 1000, time, time, time, 0, 0, 3, 0, 2, 3, 0, 0, 0, 0, 0, prize, 0, 0, state});
     }
     static std::string Ids(HFrame list) {
         std::string ids;
@@ -44,7 +45,7 @@ protected:
 };
 
 TEST_F(Tournaments, AreListedByTimeWithoutTheBrokenOnes) {
-    Say(370);
+    Say(kTournamentListBegins);
     Announce(1, 3000);
     Announce(3, 2000, 1);
     Announce(2, 2000);
@@ -52,28 +53,28 @@ TEST_F(Tournaments, AreListedByTimeWithoutTheBrokenOnes) {
     Announce(4, 1, 2);
     Announce(5, 1, 0, 6);
     Announce(6, 1, 0, 1, 32);
-    Say(371);
-    Say(131, {0, 1, 0});
+    Say(kTournamentListComplete);
+    Say(kWindowOpened, {0, 1, 0});
     const HFrame list = At({kGmTournaments, kListPage, 3});
     EXPECT_EQ(Ids(list), "2 3 1 ");
     EXPECT_EQ(CtlFrameListGetSelection(list).id, 2);
-    Say(373, {2});
+    Say(kTournamentRemoved, {2});
     Live(100);
     EXPECT_EQ(Ids(list), "3 1 ");
 }
 
 TEST_F(Tournaments, OpenOnThePlayersListThenOnTheLastOneAndAskAgain) {
     Announce(1, 2000);
-    Say(376, {1, 2, 4, u"Us"});
-    Say(131, {0, 1, 0});
+    Say(kOwnTournament, {1, 2, 4, u"Us"});
+    Say(kWindowOpened, {0, 1, 0});
     Push(At({kGmTournaments, kListPage, 1}));
     EXPECT_EQ(ShownList(), 2);
     EXPECT_EQ(SentIds(), "154");
     Live(5100);
     EXPECT_EQ(SentIds(), "154");
 
-    Say(379, {1, u"Us", u"", 0xFFFF, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1});
-    Say(380, {1, 2, 1});
+    Say(kTournamentParty, {1, u"Us", u"", 0xFFFF, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1});
+    Say(kTournamentPartiesComplete, {1, 2, 1});
     Live(100);
     EXPECT_EQ(Ids(At({kGmTournaments, kPartiesPage, 6, 0})), "1 2 ");
 
@@ -90,27 +91,27 @@ TEST_F(Tournaments, ARemovedTournamentLeadsBackToTheListOrClosesTheWindow) {
     EXPECT_TRUE(ShowsList());
     Push(At({kGmTournaments, kListPage, 1}));
     EXPECT_FALSE(ShowsList());
-    Say(373, {1});
+    Say(kTournamentRemoved, {1});
     EXPECT_TRUE(ShowsList());
 
     FrameBroadcast(kGmOpenTournament, 2);
-    Say(373, {2});
+    Say(kTournamentRemoved, {2});
     EXPECT_FALSE(GmViewGet(kGmTournaments));
 }
 
 TEST_F(Tournaments, AFeatBoardShowsOnlyItsOwnEntries) {
-    Say(131, {0, 2, 13});
+    Say(kWindowOpened, {0, 2, 13});
     EXPECT_FALSE(GmViewGet(kGmFeatBoard));
-    Say(131, {0, 2, 1});
+    Say(kWindowOpened, {0, 2, 1});
     EXPECT_EQ(Requests(), "144 1 0");
     const HFrame tabs = At({kGmFeatBoard, 1}), list = At(CtlPageGetPage(tabs, 0), {1});
-    for (int index = 0; index < 4; ++index) Say(401, {1, int(index == 0), 0, index, 50, u"\x0200", 0});
-    Say(401, {2, 0, 0, 0, 50, u"\x0200", 0});
-    Say(402, {2, 0});
-    Say(401, {1, 0, 3, 0, 50, u"\x0200", 0});
-    Say(402, {1, 3});
+    for (int index = 0; index < 4; ++index) Say(kFeat, {1, int(index == 0), 0, index, 50, u"\x0200", 0});
+    Say(kFeat, {2, 0, 0, 0, 50, u"\x0200", 0});
+    Say(kFeatsComplete, {2, 0});
+    Say(kFeat, {1, 0, 3, 0, 50, u"\x0200", 0});
+    Say(kFeatsComplete, {1, 3});
     EXPECT_EQ(Ids(list), "");
-    Say(402, {1, 0});
+    Say(kFeatsComplete, {1, 0});
     Live(100);
     EXPECT_EQ(Ids(list), "0 1 2 3 ");
     EXPECT_TRUE(FrameHasTooltip(CtlFrameListGetItem(list, 0)) && !FrameHasTooltip(CtlFrameListGetItem(list, 1)));

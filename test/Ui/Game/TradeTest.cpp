@@ -40,16 +40,16 @@ protected:
         Give({.id = 103, .quantity = 5});
         for (uint32_t item : {200, 201}) world.Tell(ItemSpec{item}.Whole());
         world.Tell(ItemSpec{.id = 202, .flags = kItemHasRemark}.Whole());
-        Say(partnerAsks ? 0 : 5, {kPartner});
+        Say(partnerAsks ? kTradeOpenedByOther : kTradeOpened, {kPartner});
         Live(kFrameMs);
         Sent();
     }
     HFrame Part(int32_t id) const { return At({kGmTrade, id}); }
     bool Offer(uint32_t item) { return Drop(At(Part(kOurs), {kFirstSlot}), GmItemDrag{item}); }
-    void Answer(Result result) { Say(1, {result}); }
+    void Answer(Result result) { Say(kTradeResult, {result}); }
     void PartnerOffers(const Items& items, uint32_t gold = 0) {
-        for (const TrdOffer::Item& item : items) Say(4, {item.id, item.count});
-        Say(3, {gold});
+        for (const TrdOffer::Item& item : items) Say(kPartnerItem, {item.id, item.count});
+        Say(kPartnerSubmitted, {gold});
     }
     void Submit() {
         Push(Part(kModify));
@@ -67,21 +67,21 @@ protected:
 
 TEST_F(Trade, ATradeWithAMissingPlayerDoesntBlockTheNext) {
     EnterWithBags(kField);
-    Say(5, {kPartner});
+    Say(kTradeOpened, {kPartner});
     EXPECT_EQ(Requests(), "1");
     Answer(kDone);
     world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
-    Say(5, {kPartner});
+    Say(kTradeOpened, {kPartner});
     EXPECT_TRUE(GmViewGet(kGmTrade));
 }
 
 TEST_F(Trade, ATradeThatOpensBeforeTheViewDoesntBlockTheNext) {
     Arrive(kField);
     world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
-    Say(5, {kPartner});
+    Say(kTradeOpened, {kPartner});
     ShowView();
     Answer(kDone);
-    Say(5, {kPartner});
+    Say(kTradeOpened, {kPartner});
     EXPECT_TRUE(GmViewGet(kGmTrade));
 }
 
@@ -102,7 +102,7 @@ TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     EXPECT_EQ(Requests(), "7");
     Answer(kDone);
 
-    Say(7);
+    Say(kPartnerRetracted);
     EXPECT_FALSE(FrameIsEnabled(Part(kAccept)));
     EXPECT_FALSE(FrameIsVisible(Part(kTheirs)));
     PartnerOffers({{200, 1}, {201, 1}, {202, 1}});
@@ -112,7 +112,7 @@ TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     std::vector<std::string> lines;
     NoticeListener chat;
     chat.Listen(kChatLine, [&](const ChatLine& line) { lines.push_back(ReadCoded(line.text).substr(0, 5)); });
-    Say(9);
+    Say(kTradeCompleted);
     EXPECT_EQ(lines, (std::vector<std::string>{"(1100", "(1101"}));
     EXPECT_FALSE(GmViewGet(kGmTrade));
 }
@@ -158,7 +158,7 @@ TEST_F(Trade, TheQuestionAboutAnOfferClosesWithIt) {
     PartnerOffers({{202, 1}});
     Push(Part(kAccept));
     ASSERT_TRUE(Part(kQuestion));
-    Say(7);
+    Say(kPartnerRetracted);
     PartnerOffers({{201, 1}});
     EXPECT_FALSE(Part(kQuestion));
     EXPECT_EQ(Requests(), "");
@@ -169,7 +169,7 @@ TEST_F(Trade, AnAcceptanceThatCrossesAChangeIsTakenBack) {
     Submit();
     PartnerOffers({{200, 1}});
     Push(Part(kAccept));
-    Say(7);
+    Say(kPartnerRetracted);
     PartnerOffers({{201, 1}});
     Answer(kDone);
     EXPECT_EQ(Requests(), "7, 6");
@@ -185,7 +185,7 @@ TEST_F(Trade, OnceLockedItCanOnlyBeCancelled) {
     Answer(kLocked);
     Answer(kDone);
     Sent();
-    Say(334, {kInventory, 100});
+    Say(kItemTakenOut, {kInventory, 100});
     for (Child button : {kModify, kAccept, kCancel}) Push(Part(button));
     EXPECT_EQ(Requests(), "1");
     EXPECT_EQ(Cart(kOurs), (Items{{100, 1}}));
@@ -205,7 +205,7 @@ TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
     EXPECT_EQ(Requests(), "5 100 1");
 
     Submit();
-    Say(334, {kInventory, 101});  // the item leaves the bags, but the server refuses to withdraw the offer
+    Say(kItemTakenOut, {kInventory, 101});  // the item leaves the bags, but the server refuses to withdraw the offer
     Answer(kRefused);
     EXPECT_EQ(Requests(), "6");
 }
@@ -218,7 +218,7 @@ TEST_F(Trade, ARefusedItemThatIsGoneDoesntWithdrawOthers) {
     }
     Offer(102);
     Sent();
-    Say(334, {kInventory, 102});
+    Say(kItemTakenOut, {kInventory, 102});
     Answer(kRefused);
     FrameBroadcast(kUiItemIconChanged, 100);
     EXPECT_EQ(Cart(kOurs), (Items{{100, 1}, {101, 1}}));
@@ -229,9 +229,9 @@ TEST_F(Trade, AnOfferOfMissingGoldIsWithdrawn) {
     Open();
     Type(At(Part(kGold), {0}), u"900");
     Submit();
-    Say(336, {kInventory, 50});
+    Say(kGoldSpent, {kInventory, 50});
     EXPECT_EQ(Requests(), "");
-    Say(336, {kInventory, 100});
+    Say(kGoldSpent, {kInventory, 100});
     Answer(kDone);
     EXPECT_EQ(Requests(), "6");
     EXPECT_EQ(GmGoldEditGetValue(Part(kGold)), 850u);
@@ -246,7 +246,7 @@ TEST_F(Trade, AStackAsksHowMany) {
     Type(box, u"4");
     Type(box, u"46");
     EXPECT_EQ(CtlEditGetText(box), u"4");
-    Say(314, {103, 3});
+    Say(kItemQuantity, {103, 3});
     Push(ok);
     EXPECT_EQ(Requests(), "2 103 3");
 }
@@ -286,14 +286,14 @@ TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
             [&] { Answer(kDone); },
             [&] { Answer(random() % 3 ? kDone : kRefused); },
             [&] {
-                Say(4, {uint32_t(200 + random() % 3), 1});
+                Say(kPartnerItem, {uint32_t(200 + random() % 3), 1});
             },
-            [&] { Say(3, {uint32_t(random() % 50)}); },
+            [&] { Say(kPartnerSubmitted, {uint32_t(random() % 50)}); },
             [&] {
                 if (random() % 2)
                     Say(7 + random() % 2);
                 else if (random() % 30)
-                    Say(314, {uint32_t(100 + random() % 3), 1});
+                    Say(kItemQuantity, {uint32_t(100 + random() % 3), 1});
                 else
                     Answer(kLocked);
             },
@@ -341,7 +341,7 @@ TEST_F(Goods, GoldStaysWithinItsLimits) {
                  {5000, 50, kGmGoldCarried, 5000}};
     for (const auto& [carried, stored, mode, limit] : cases) {
         EnterWithBags(kTown, carried);
-        Say(322, {kInventory, stored});
+        Say(kStoredGoldGained, {kInventory, stored});
         EXPECT_EQ(GmGoldEditGetMaximum(FrameCreate(view, mode, 500, GmGoldEditProc)), limit);
     }
 
@@ -369,7 +369,7 @@ TEST_F(Goods, ATooltipCountsPortionsAsItsStackChanges) {
     const HFrame tip = FrameCreate(view, 0, 500, GmTipItemPortionsProc, UserWord(&record));
     auto line = [&] { return ReadCoded(CtlTextMlGetTextBeforeMark(At(tip, {2})).c_str()); };
     EXPECT_TRUE(line().starts_with("(1060 2(")) << line();
-    Say(314, {100, 2});
+    Say(kItemQuantity, {100, 2});
     EXPECT_TRUE(line().starts_with("(1061 (")) << line();
 }
 
@@ -398,12 +398,12 @@ TEST_F(Goods, APartOfAStackMovesAsLongAsItCan) {
         std::string request;
     } cases[] = {
         {{}, "120 100 3 2 9"},
-        {{{314, {100, 2}}}, "117 100 2 9"},
-        {{{314, {100, 0}}}, ""},
-        {{{334, {kInventory, 100}}}, ""},
-        {{{332, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
-        {{{320, {kInventory, 1, 0, kPack, 20, 0}}, {319, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
-        {{{323, {kInventory}}, {351, {0, 100}}}, ""},
+        {{{kItemQuantity, {100, 2}}}, "117 100 2 9"},
+        {{{kItemQuantity, {100, 0}}}, ""},
+        {{{kItemTakenOut, {kInventory, 100}}}, ""},
+        {{{kItemMoved, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
+        {{{kBagAdded, {kInventory, 1, 0, kPack, 20, 0}}, {kItemPlaced, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
+        {{{kInventoryGone, {kInventory}}, {kItemExchanged, {0, 100}}}, ""},
     };
     for (const auto& [meanwhile, request] : cases) {
         EnterWithBags(kTown);
@@ -432,8 +432,8 @@ TEST_F(Goods, ItemsAreDroppedOnlyInTheFieldAndConfirmedAfterATrade) {
     EXPECT_EQ(Requests(), "48 100 1, 51 30");
 
     world.AddPlayer(7, 9, home, InMap::kOwnSide);
-    Say(5, {7});
-    Say(1, {2});
+    Say(kTradeOpened, {7});
+    Say(kTradeResult, {2});
     Drop(view, GmItemDrag{100});
     EXPECT_EQ(Requests(), "");
     FrameNotifyParent(GmViewGet(kGmDropQuestion), kDlgMsgYes);
@@ -445,15 +445,15 @@ TEST_F(Goods, TheBundlesButtonFitsACharacterThatComesBack) {
     constexpr uint32_t kBundle = 102;
     Enter(kField);
     world.Tell(ItemSpec{kBundle, kItemTypeBundle}.Whole());
-    Say(111, {kOwn, kEquipMainHand, kBundle});
+    Say(kWornItem, {kOwn, kEquipMainHand, kBundle});
     EXPECT_TRUE(FrameIsEnabled(At({kGmBundle, 0})));
     for (auto [before, hasBundle] : {std::pair(kOwn, false), {kNew, true}}) {
-        Say(249, {before});
-        Say(34, {before});
+        Say(kAbilitiesForgotten, {before});
+        Say(kAgentRemoved, {before});
         Live(100);
         world.AddPlayer(InMap::kOwnPlayer, kNew, home, InMap::kOwnSide, u"Ada");
-        if (hasBundle) Say(111, {kNew, kEquipMainHand, kBundle});
-        Say(35, {kNew, 1});
+        if (hasBundle) Say(kWornItem, {kNew, kEquipMainHand, kBundle});
+        Say(kAgentAnnounced, {kNew, 1});
         EXPECT_EQ(FrameIsEnabled(At({kGmBundle, 0})), hasBundle);
     }
 }

@@ -25,7 +25,7 @@ TEST_F(View, EveryCommandIsHarmlessWhereverThePlayerIs) {
     for (Where where : {kInTown, kInField, kDead, kObserving}) {
         Arrive(where == kInTown ? kTown : kField, where == kObserving);
         ShowView();
-        if (where == kDead) Say(242, {kOwn, kStatusDead});
+        if (where == kDead) Say(kAgentStatusChange, {kOwn, kStatusDead});
         for (uint32_t command = kConstFirstCommand; command < kConstKeyCodes; ++command) {
             for (int time = 0; time < 2; ++time) {
                 GmViewOnKeyCommand({command});
@@ -61,7 +61,7 @@ TEST_F(View, WindowsThatAreMissingSaySoAndClose) {
 TEST_F(View, RefusalsToThePartyAreShownInTheMiddleOfTheScreen) {
     Enter(kTown);
     EXPECT_FALSE(GmViewGet(kGmErrorText));
-    Say(442, {2});
+    Say(kPartyRequestFailed, {2});
     EXPECT_TRUE(GmViewGet(kGmErrorText));
     Live(3500);
     EXPECT_FALSE(GmViewGet(kGmErrorText)) << "it would come back after the loading screen";
@@ -129,7 +129,6 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
 }
 
 TEST_F(View, AnIdleComputerMaySleepUnlessThePlayerIsWatching) {
-    constexpr uint32_t kBeginCinematic = 258, kEndCinematic = 262;
     setenv("SDL_VIDEODRIVER", "dummy", 1);
     HostWindow* window = HostWindowCreate("Test", {0, 0, 64, 32}, 0);
     const auto maySleep = [&] {
@@ -138,12 +137,12 @@ TEST_F(View, AnIdleComputerMaySleepUnlessThePlayerIsWatching) {
     };
     Enter(kField);
     EXPECT_TRUE(maySleep());
-    Say(kBeginCinematic, {0});
+    Say(kCinematicWithoutScript, {0});
     EXPECT_FALSE(maySleep()) << "during a cinematic";
     Event(EvtType::kWindowSize, EvtWindowSize{});
     EXPECT_TRUE(maySleep()) << "while the window is minimized";
     Event(EvtType::kWindowSize, EvtWindowSize{1024, 768});
-    Say(kEndCinematic);
+    Say(kCinematicEnds);
     EXPECT_TRUE(maySleep());
 
     Arrive(kField, true);

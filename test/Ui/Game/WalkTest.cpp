@@ -11,7 +11,7 @@ protected:
     uint32_t LastCode() {
         uint32_t code = 0;
         for (const ClientMessage& message : Sent())
-            if (message.id == 65) code = message.Number(3);
+            if (message.id == GameMessages::kMoveByKeys) code = message.Number(3);
         return code;
     }
 };
@@ -127,8 +127,8 @@ TEST_F(Walk, TheCharacterLooksAheadAgainAfterABlowAtSomebodyBehind) {
     world.AddNpc(kFoe, home + Vec2{-100, 0}, InMap::kFoes);
     for (uint32_t ms : {400, 2000}) {
         Press('W', 600);
-        Say(54, {kOwn, 1.75f, 1.f});
-        Say(161, {4, kOwn, kFoe, 0});
+        Say(kAttackTiming, {kOwn, 1.75f, 1.f});
+        Say(kEventOfTwo, {4, kOwn, kFoe, 0});
         Live(ms);
         KeyDown('W');
         Live(300);
@@ -169,7 +169,7 @@ TEST_F(Walk, ATurningKeyNeitherStopsARouteNorStaysPressed) {
     const std::pair<const char*, std::function<void()>> ways[] = {
         {"by the server",
          [&] {
-             Say(42, {kOwn, home.x + 400, home.y, 0, 0});
+             Say(kAgentMoves, {kOwn, home.x + 400, home.y, 0, 0});
          }},
         {"to a place",
          [&] {

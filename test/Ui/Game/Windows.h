@@ -23,18 +23,18 @@ protected:
 
     void EnterWithBags(uint32_t instanceType, uint32_t gold = 0) {
         Enter(instanceType);
-        Say(320, {kInventory, 2, 0, kWorn, 9});
-        Say(320, {kInventory, 1, 0, kPack, 20});
-        Say(321, {kInventory, gold});
+        Say(kBagAdded, {kInventory, 2, 0, kWorn, 9});
+        Say(kBagAdded, {kInventory, 1, 0, kPack, 20});
+        Say(kGoldGained, {kInventory, gold});
         m_nextSlot = 0;
     }
     void Give(const ItemSpec& item) {
         world.Tell(item.Whole());
-        Say(319, {kInventory, item.id, kPack, m_nextSlot++});
+        Say(kItemPlaced, {kInventory, item.id, kPack, m_nextSlot++});
     }
     void Wear(const ItemSpec& item, uint32_t slot) {
         world.Tell(item.Whole());
-        Say(319, {kInventory, item.id, kWorn, slot});
+        Say(kItemPlaced, {kInventory, item.id, kWorn, slot});
     }
 
     static HFrame At(HFrame frame, std::initializer_list<int32_t> ids) {

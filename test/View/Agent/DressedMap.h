@@ -8,8 +8,8 @@ class DressedMap : public InMap {
 public:
     void Equip(AgentId agent, uint32_t slot, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0) {
         const uint32_t item = ++m_lastItem;
-        Say(355, {item, file, type, kArmourDyeMode, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
-        Say(111, {agent, slot, item});
+        Say(kItemDescribed, {item, file, type, kArmourDyeMode, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
+        Say(kWornItem, {agent, slot, item});
     }
     void Dress(AgentId agent) { Dress(agent, agent); }
     void Dress(AgentId agent, uint32_t outfit) {  // `outfit` can be any number
@@ -26,7 +26,7 @@ public:
         const AppearanceWord looks = CharDataPackField(kAppearanceProfession, 1) |
                                      CharDataPackField(kAppearanceBodyType, agent % 2) |
                                      CharDataPackField(kAppearanceHairStyle, agent % 3);
-        Say(89, {agent, agent, looks, 0, 0, 0, name});
+        Say(kPlayerDescribed, {agent, agent, looks, 0, 0, 0, name});
         Tell(Spawn{agent, at, kOwnerPlayer + agent, AgKind::kCharacter, kOwnSide, 0x5}.ToMessage());
         AgWorldAdvance(0);
         Dress(agent);

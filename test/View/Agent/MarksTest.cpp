@@ -137,9 +137,9 @@ TEST_F(Marks, ABoundGhostFollowsItsAgentAndOutlivesIt) {
     const Owned model(ModelCreate(FileIdToName(kFighter), {}));
     AddFighter(10, {100, 0});
     AvGhostBind(AvGhostCreateOnAgent(model, 1, kAvNever, 10, kAvGhostAtMiddle), 10);
-    Say(42, {10, 100.f, 150.f, 0, 0});
+    Say(kAgentMoves, {10, 100.f, 150.f, 0, 0});
     Watch(2);
-    Say(34, {10});
+    Say(kAgentRemoved, {10});
     Watch(1);
     const Vec3 chest = AvGetLinkPoint(model, kChest).value();
     EXPECT_NEAR(chest.y, 150, 0.5);
@@ -153,7 +153,7 @@ TEST_F(Marks, ARingSurroundsACharacterWhoStandsInWater) {
     MapLoadByName(FileIdToName(kSea));
     Reenter(kField);
     for (uint32_t status : {0, 0x10, 0}) {
-        Say(242, {kOwn, status});
+        Say(kAgentStatusChange, {kOwn, status});
         Watch(1);
         EXPECT_EQ(AvGhostCount(), status ? 0u : 1u);
     }
@@ -172,7 +172,7 @@ TEST_F(Marks, ABeamReachesFromOneToTheOther) {
     EXPECT_EQ(end(ModelParam::kFrom).x, 100);
     EXPECT_EQ(end(ModelParam::kTo).x, 300);
     EXPECT_EQ(end(ModelParam::kTo).z, -101 - 44);
-    Say(42, {11, 300.f, 150.f, 0, 0});
+    Say(kAgentMoves, {11, 300.f, 150.f, 0, 0});
     Watch(2);
     EXPECT_EQ(end(ModelParam::kTo).y, 150);
 }
@@ -209,7 +209,7 @@ protected:
     static constexpr uint32_t kItem = 7;
     static constexpr AgentId kLoot = 30;
 
-    GroundItems() { Say(355, {kItem, uint32_t(kSpark), 27, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0}); }
+    GroundItems() { Say(kItemDescribed, {kItem, uint32_t(kSpark), 27, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0}); }
     void Drop() { Tell(Spawn{kLoot, {60, 0}, kItem, AgKind::kItem}.ToMessage()); }
     bool IsDrawn() const { return !AvGetDrawnModels(*AvAgentLookup(kLoot)).empty(); }
 };
@@ -219,13 +219,13 @@ TEST_F(GroundItems, APickedUpItemOutlivesItsAgentAndItsRecord) {
         Heard taken(kAvItemTaken);
         Drop();
         Frame();
-        Say(347, {kItem, kOwn});
-        Say(34, {kLoot});
-        if (!isKept) Say(351, {0, kItem});
+        Say(kItemPickedUp, {kItem, kOwn});
+        Say(kAgentRemoved, {kLoot});
+        if (!isKept) Say(kItemExchanged, {0, kItem});
         Watch(0.3f);
         EXPECT_TRUE(IsDrawn());
         EXPECT_TRUE(AvEnumAgents(kAvItems).empty());
-        Say(160, {39, kOwn, kItem});
+        Say(kEvent, {39, kOwn, kItem});
         EXPECT_GT(FramesUntil([] { return !AvAgentLookup(kLoot); }), 0);
         EXPECT_EQ(taken.records.size(), size_t(isKept));
     }
@@ -235,9 +235,9 @@ TEST_F(GroundItems, APickedUpItemDisappearsWithItsPicker) {
     AddFighter(10, {60, 0});
     Drop();
     Frame();
-    Say(347, {kItem, 10});
-    Say(34, {kLoot});
-    Say(34, {10});
+    Say(kItemPickedUp, {kItem, 10});
+    Say(kAgentRemoved, {kLoot});
+    Say(kAgentRemoved, {10});
     Watch(1);
     EXPECT_FALSE(AvAgentLookup(kLoot));
 }
@@ -246,7 +246,7 @@ TEST_F(GroundItems, LootAppearsOnceItsHolderHasFallen) {
     const std::string fall = "material m 31\nuse m\nbox 0 0 0 1 1 1\nlink 36543 root 0 0 0\nsequence 0 0.5";
     files.Put(84584, ModelCompile(fall));
     AddFighter(10, {60, 0});
-    Say(362, {kLoot, 10});
+    Say(kItemHolder, {kLoot, 10});
     AvSetAlwaysNameMask(kAvItems);
     Heard shown(kAvNameShown);
     Drop();
@@ -254,7 +254,7 @@ TEST_F(GroundItems, LootAppearsOnceItsHolderHasFallen) {
     EXPECT_FALSE(IsDrawn());
     EXPECT_TRUE(AvEnumAgents(kAvItems).empty());
     EXPECT_TRUE(shown.records.empty());
-    Say(242, {10, kStatusDead});
+    Say(kAgentStatusChange, {10, kStatusDead});
     EXPECT_GT(FramesUntil([&] { return IsDrawn(); }), 0);
     EXPECT_EQ(AvEnumAgents(kAvItems), std::vector{kLoot});
     EXPECT_EQ(shown.records.size(), 1u);
@@ -267,7 +267,7 @@ TEST_F(GroundItems, AReservedItemIsGreyUntilItsOwnerLeaves) {
     AddPlayer(5, 11, {0, 90}, kOwnSide);
     AvSetAlwaysNameMask(kAvItems);
     Heard renamed(kAvNameChanged);
-    Say(310, {kItem, 11, 60.f});
+    Say(kItemReserved, {kItem, 11, 60.f});
     Drop();
     Frame();
     ASSERT_FALSE(renamed.records.empty());
@@ -277,11 +277,11 @@ TEST_F(GroundItems, AReservedItemIsGreyUntilItsOwnerLeaves) {
     EXPECT_EQ(view.Describe(true).color, 0xFF808080);
     EXPECT_FALSE(view.Filter(kAvItems | kAvNoReservedItems));
     EXPECT_TRUE(view.Filter(kAvItems));
-    Say(34, {11});
+    Say(kAgentRemoved, {11});
     Watch(0.3f);
     EXPECT_EQ(view.Describe(true).color, 0u);
     EXPECT_TRUE(view.Filter(kAvItems | kAvNoReservedItems));
-    Say(310, {kItem, 11, 0.f});
+    Say(kItemReserved, {kItem, 11, 0.f});
     EXPECT_FALSE(view.Has(kAvIsGreyed));
     EXPECT_EQ(renamed.records.back().nameColor, 0u);
 }

@@ -14,15 +14,15 @@ class Reports : public testing::Test, public ViewWorld {
 protected:
     static constexpr AgentId kWolf = 10, kOther = 11;
 
-    Reports() { Say(160, {42, kOwn, 480}); }
+    Reports() { Say(kEvent, {42, kOwn, 480}); }
     void Blow(AgentId attacker, AgentId victim, float change = -0.1f) {
-        Say(161, {4, attacker, victim, 0});
-        Say(160, {1, attacker, 0});
-        Say(164, {16, victim, attacker, change});
+        Say(kEventOfTwo, {4, attacker, victim, 0});
+        Say(kEvent, {1, attacker, 0});
+        Say(kAmountOfTwo, {16, victim, attacker, change});
     }
     void Cast(AgentId caster, float seconds) {
-        Say(163, {61, caster, seconds});
-        Say(161, {60, caster, kOwn, 1});
+        Say(kAmount, {61, caster, seconds});
+        Say(kEventOfTwo, {60, caster, kOwn, 1});
     }
     static float Health(AgentId agent) { return AvGetHealthMeter(agent).fraction; }
 
@@ -69,7 +69,7 @@ TEST_F(Reports, AFighterWhoHasFallenBehindCatchesUp) {
 }
 
 TEST_F(Reports, NobodyIsHeldUpByALongFrame) {
-    Say(160, {28, kWolf, 1});
+    Say(kEvent, {28, kWolf, 1});
     Update(7);
     EXPECT_EQ(wolf.motion.State(), kGestureLoop);
     EXPECT_FALSE(HasLogged("congestion"));
@@ -88,7 +88,7 @@ TEST_F(Reports, DeferredCallsWaitForAllBeforeThem) {
 TEST_F(Reports, ACastIsHeldUntilItsTimeOrBrokenOff) {
     Heard finished(kAvSkillFinished), interrupted(kAvSkillInterrupted);
     Cast(kWolf, 2.02f);
-    Say(160, {58, kWolf, 0});
+    Say(kEvent, {58, kWolf, 0});
     Frame();
     EXPECT_EQ(wolf.motion.State(), kChannelAtTarget);
     EXPECT_EQ(FramesUntil([&] { return wolf.motion.State() == kCastLongAtTarget; }), 31);
@@ -96,7 +96,7 @@ TEST_F(Reports, ACastIsHeldUntilItsTimeOrBrokenOff) {
 
     Cast(kWolf, 2);
     Watch(0.5f);
-    Say(160, {59, kWolf, 0});
+    Say(kEvent, {59, kWolf, 0});
     Watch(3);
     EXPECT_EQ(interrupted.records.size(), 1u);
     EXPECT_EQ(finished.records.size(), 1u);
@@ -104,9 +104,9 @@ TEST_F(Reports, ACastIsHeldUntilItsTimeOrBrokenOff) {
 }
 
 TEST_F(Reports, AnArrowsDamageShowsWhenItLands) {
-    Say(165, {kWolf, -400.f, 0.f, 0, 1.02f, uint32_t(kArrowEffect), 7, 0});
-    Say(168, {kWolf, 7, 0});
-    Say(164, {16, kOwn, kWolf, -0.1f});
+    Say(kMissileLaunched, {kWolf, -400.f, 0.f, 0, 1.02f, uint32_t(kArrowEffect), 7, 0});
+    Say(kMissileHits, {kWolf, 7, 0});
+    Say(kAmountOfTwo, {16, kOwn, kWolf, -0.1f});
     EXPECT_EQ(FramesUntil([] { return AvProjCount() == 1; }), 2);
     EXPECT_EQ(FramesUntil([&] { return !numbers.records.empty(); }), 21);
     EXPECT_EQ(AvProjCount(), 0u);
@@ -126,13 +126,13 @@ TEST_F(Reports, AnArrowFliesHeadFirstAndDragsOneStreak) {
 }
 
 TEST_F(Reports, ATrapsBurstShowsWhereAndWhenItsShotLands) {
-    Say(264, {1, uint32_t(kTrap), 2, 100, u"\x0200"});
+    Say(kGadgetType, {1, uint32_t(kTrap), 2, 100, u"\x0200"});
     Tell(Spawn{20, {300, 0}, 1, AgKind::kGadget}.ToMessage());
     Frame();
-    Say(270, {20});
-    Say(165, {20, 0.f, 0.f, 0, 0.52f, uint32_t(kArrowEffect), 9, 0});
-    Say(168, {20, 9, 0});
-    Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
+    Say(kGadgetShoots, {20});
+    Say(kMissileLaunched, {20, 0.f, 0.f, 0, 0.52f, uint32_t(kArrowEffect), 9, 0});
+    Say(kMissileHits, {20, 9, 0});
+    Say(kEffectAtPlace, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
     EXPECT_NEAR(FramesUntil([] { return AvGhostCount() == 1; }), 17, 1);
 }
 
@@ -148,9 +148,9 @@ TEST_F(Reports, NothingGathersInAMinimizedWindow) {
     const size_t before = countAttached();
     auto fight = [&](uint32_t shot) {
         Blow(kWolf, kOwn);
-        Say(160, {21, kWolf, kFlamesEffect});
-        Say(165, {kWolf, -400.f, 0.f, 0, 0.5f, uint32_t(kArrowEffect), shot, 0});
-        Say(168, {kWolf, shot, 0});
+        Say(kEvent, {21, kWolf, kFlamesEffect});
+        Say(kMissileLaunched, {kWolf, -400.f, 0.f, 0, 0.5f, uint32_t(kArrowEffect), shot, 0});
+        Say(kMissileHits, {kWolf, shot, 0});
     };
 
     for (uint32_t shot = 1; shot <= 3; ++shot) {
@@ -168,18 +168,18 @@ TEST_F(Reports, NothingGathersInAMinimizedWindow) {
 }
 
 TEST_F(Reports, EffectsWithoutAFileAreLeftOut) {
-    Say(160, {11, kWolf, 0});
-    Say(160, {21, kWolf, uint32_t(kMissingEffect)});
+    Say(kEvent, {11, kWolf, 0});
+    Say(kEvent, {21, kWolf, uint32_t(kMissingEffect)});
     Watch(0.2f);
     EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kMarker) || AvGhostCount());
-    Say(160, {11, kWolf, 1});
-    Say(162, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
+    Say(kEvent, {11, kWolf, 1});
+    Say(kEffectAtPlace, {0.f, 0.f, 0, uint32_t(kSparkEffect), 0, 0, 0});
     Watch(0.2f);
     EXPECT_TRUE(wolf.attachments.Has(CharAttachment::kMarker) && AvGhostCount() == 1);
 }
 
 TEST_F(Reports, AKnockedDownCharacterStandsUpWhenTheTimeIsUp) {
-    Say(163, {63, kWolf, 2.02f});
+    Say(kAmount, {63, kWolf, 2.02f});
     Frame();
     EXPECT_EQ(wolf.motion.State(), kFall);
     EXPECT_EQ(FramesUntil([&] { return wolf.motion.State() == kGetUp; }), 21);
@@ -187,7 +187,7 @@ TEST_F(Reports, AKnockedDownCharacterStandsUpWhenTheTimeIsUp) {
 }
 
 TEST_F(Reports, AGestureThatLoopsGoesOn) {
-    Say(160, {28, kWolf, 1});
+    Say(kEvent, {28, kWolf, 1});
     Watch(4.5f);
     EXPECT_EQ(wolf.motion.State(), kGestureLoop);
 }
@@ -195,79 +195,79 @@ TEST_F(Reports, AGestureThatLoopsGoesOn) {
 TEST_F(Reports, ACorpseDelaysNobodyAndRisesAgain) {
     camera.target.x = -600;  // the camera looks away, so the wolf has no shadow
     Update(31);
-    Say(242, {kWolf, kStatusDead});
+    Say(kAgentStatusChange, {kWolf, kStatusDead});
     Watch(1.5f);
     EXPECT_EQ(wolf.motion.State(), kDying);
-    Say(111, {kWolf, 0, 0});
+    Say(kWornItem, {kWolf, 0, 0});
     Watch(6);
     EXPECT_FALSE(HasLogged("congestion"));
 
-    Say(242, {kWolf, 0});
+    Say(kAgentStatusChange, {kWolf, 0});
     Frame();
     EXPECT_EQ(wolf.motion.State(), kRevive);
 }
 
 TEST_F(Reports, ADeathIsReportedOnceWheneverTheBodyChanges) {
     constexpr uint32_t kBeetle = 5, kOwnBody = 0;
-    Say(86, {kBeetle, uint32_t(kFighter), 0, 0x64000000, 0, 0, 1, 5, u"\x0200"});
+    Say(kNpcDescribed, {kBeetle, uint32_t(kFighter), 0, 0x64000000, 0, 0, 1, 5, u"\x0200"});
     const struct {
         const char* name;
         uint32_t message;
         std::vector<MessageValue> values;
     } changes[] = {
-        {"a transformation begins", 175, {kOwn, kBeetle}},
-        {"the transformation ends", 175, {kOwn, kOwnBody}},
-        {"new looks", 191, {kOwn}},
+        {"a transformation begins", kAgentTransformed, {kOwn, kBeetle}},
+        {"the transformation ends", kAgentTransformed, {kOwn, kOwnBody}},
+        {"new looks", kLooksChanged, {kOwn}},
     };
     for (const float seconds : {0.3f, 3.0f}) {  // during the fall, and after it
         for (const auto& [name, message, values] : changes) {
             Heard died(kAvControlledAgentDied);
-            Say(242, {kOwn, 0x10});
+            Say(kAgentStatusChange, {kOwn, 0x10});
             Watch(seconds);
             Say(message, values);
             Watch(3);
             EXPECT_EQ(died.count, 1u) << name << " after " << seconds;
-            Say(242, {kOwn, 0});
+            Say(kAgentStatusChange, {kOwn, 0});
         }
     }
 }
 
 TEST_F(Reports, ACharacterWhoIsRaisedBeforeFallingKeepsStanding) {
     AddFighter(kOther, {100, 50});
-    Say(242, {kWolf, kStatusDead});
+    Say(kAgentStatusChange, {kWolf, kStatusDead});
     Cast(kOther, 1);
-    Say(160, {58, kOther, 0});
-    Say(242, {kWolf, 0});
+    Say(kEvent, {58, kOther, 0});
+    Say(kAgentStatusChange, {kWolf, 0});
     Watch(2);
     EXPECT_FALSE(wolf.IsDead());
     EXPECT_EQ(wolf.motion.State(), kIdle);
 }
 
 TEST_F(Reports, WhatIsReportedBeforeAViewExistsIsShownByIt) {
-    Say(241, {kOther, kStatusDead});
-    Say(160, {36, kOther, 17});
+    Say(kAgentStatus, {kOther, kStatusDead});
+    Say(kEvent, {36, kOther, 17});
     EXPECT_EQ(AddFighter(kOther, {100, 50}).motion.State(), kDead);
     EXPECT_EQ(AvGetAgentLevel(kOther), 17);
-    Say(34, {kOther});
+    Say(kAgentRemoved, {kOther});
     Frame();
     EXPECT_FALSE(AvAgentIsKnown(kOther));
 
     constexpr uint32_t kHoldsBlade = 0x50000;
-    Say(241, {kOther, kHoldsBlade});
+    Say(kAgentStatus, {kOther, kHoldsBlade});
     EXPECT_EQ(AddFighter(kOther, {100, 50}).heldItems.Stance(), CharStance::kOneHanded);
 }
 
 TEST_F(Reports, ImpossibleReportsAreDropped) {
-    Say(54, {kWolf, -1.f, 1.f});
-    Say(163, {63, kWolf, -2.f});
-    Say(165, {kWolf, 400.f, 0.f, 0, -1.f, uint32_t(kArrowEffect), 7, 0});
-    Say(165, {kWolf, 400.f, 0.f, 0, 1.f, 2077, 7, 0});
-    Say(161, {4, kOwn, kWolf, 0});  // dropped: the wolf has no attack time
+    Say(kAttackTiming, {kWolf, -1.f, 1.f});
+    Say(kAmount, {63, kWolf, -2.f});
+    Say(kMissileLaunched, {kWolf, 400.f, 0.f, 0, -1.f, uint32_t(kArrowEffect), 7, 0});
+    Say(kMissileLaunched, {kWolf, 400.f, 0.f, 0, 1.f, 2077, 7, 0});
+    Say(kEventOfTwo, {4, kOwn, kWolf, 0});  // dropped: the wolf has no attack time
     Frame();
     EXPECT_EQ(wolf.motion.State(), kIdle);
     EXPECT_EQ(AvCharLookup(kOwn)->motion.State(), kIdle);
 
-    Say(160, {42, kOwn, 0xFFFFFFFF});
+    Say(kEvent, {42, kOwn, 0xFFFFFFFF});
     Blow(kWolf, kOwn, -1000);
     EXPECT_EQ(FramesUntil([&] { return !numbers.records.empty(); }), 19);
 }
@@ -277,22 +277,22 @@ TEST_F(Reports, PeopleFidgetAgainWhateverHasHappened) {
     const std::pair<const char*, std::function<void()>> interruptions[] = {
         {"a cinematic",
          [&] {
-             Say(258, {0});
+             Say(kCinematicWithoutScript, {0});
              Watch(1);
-             Say(255);
+             Say(kCinematicCutShort);
              CiCliUpdate(0);
          }},
         {"a death",
          [&] {
-             Say(242, {kWolf, kStatusDead});
+             Say(kAgentStatusChange, {kWolf, kStatusDead});
              Watch(3);
-             Say(242, {kWolf, 0});
+             Say(kAgentStatusChange, {kWolf, 0});
          }},
         {"a full sequence queue",
          [&] {
              Watch(30);
              Cast(kWolf, 8);
-             Say(160, {58, kWolf, 0});
+             Say(kEvent, {58, kWolf, 0});
              Watch(7);
              EXPECT_TRUE(HasLogged("Sequence queue congestion"));
          }},
@@ -324,7 +324,7 @@ TEST_F(Reports, ACorpseIsNeitherArmedNorChosenWhenACinematicEnds) {
     EXPECT_NE(wolf.heldItems.MainItem(), 0u);
     AvSelectSetTarget(kWolf);
     Views().AvBeginCinematic();
-    Say(242, {kWolf, kStatusDead});
+    Say(kAgentStatusChange, {kWolf, kStatusDead});
     Watch(3);
     Views().AvEndCinematic();
     Watch(1);

@@ -18,12 +18,12 @@ protected:
     Sounds() {
         SndSetDeviceType(SndDeviceType::kMute);
         SndStartup(1);
-        Say(464, {1});  // the player's party
-        Say(457, {1, kOwnPlayer, 1});
-        Say(465, {1});
-        Say(432, {1, 1});
-        Say(160, {42, kOwn, 480});
-        Say(160, {36, kOwn, 5});
+        Say(kPartyBegins, {1});  // the player's party
+        Say(kPartyPlayer, {1, kOwnPlayer, 1});
+        Say(kPartyComplete, {1});
+        Say(kOwnParty, {1, 1});
+        Say(kEvent, {42, kOwn, 480});
+        Say(kEvent, {36, kOwn, 5});
     }
     ~Sounds() override { SndShutdown(); }
 
@@ -42,9 +42,9 @@ protected:
         return FramesUntil([=, this] { return IsHeard(file); });
     }
     void Blow(float change) {
-        Say(161, {4, kWolf, kOwn, 0});
-        Say(160, {1, kWolf, 0});
-        Say(164, {16, kOwn, kWolf, change});
+        Say(kEventOfTwo, {4, kWolf, kOwn, 0});
+        Say(kEvent, {1, kWolf, 0});
+        Say(kAmountOfTwo, {16, kOwn, kWolf, change});
     }
 };
 
@@ -66,12 +66,12 @@ TEST_F(Sounds, OnlyThePartysFootstepsAreHeard) {
     PutVoiced(50);
     for (AgentId agent : {kWolf, kWolf + 1}) {
         const bool isFriend = agent != kWolf;
-        Say(86, {agent, 50, 0, 0x64000000, 0, isFriend ? uint32_t(kCharHenchman) : 0, 1, 5, u"\x0200"});
-        if (isFriend) Say(445, {1, agent, u"Cyn", 1, 5});
+        Say(kNpcDescribed, {agent, 50, 0, 0x64000000, 0, isFriend ? uint32_t(kCharHenchman) : 0, 1, 5, u"\x0200"});
+        if (isFriend) Say(kPartyHenchman, {1, agent, u"Cyn", 1, 5});
         Tell(Spawn{agent, {100, 0}, kOwnerNpc + agent, AgKind::kCharacter, isFriend ? kOwnSide : kFoes, 0x5}
                  .ToMessage());
         Frame();
-        Say(42, {agent, 100.f, 900.f, 0, 0});
+        Say(kAgentMoves, {agent, 100.f, 900.f, 0, 0});
         Watch(1.5f);
         EXPECT_EQ(IsHeard(kStep), isFriend);
     }
@@ -85,7 +85,7 @@ TEST_F(Sounds, BattleMusicPlaysForAsLongAsThereIsAMatch) {
     EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kBattle; }), 0);
     Watch(3);
     EXPECT_EQ(SndGetMusicMode(), kBattle);
-    Say(242, {kWolf, kStatusDead});
+    Say(kAgentStatusChange, {kWolf, kStatusDead});
     EXPECT_GT(FramesUntil([] { return SndGetMusicMode() == kPeace; }), 20);
 }
 
@@ -102,10 +102,10 @@ TEST_F(Sounds, AServersThemeReplacesTheMapsMusic) {
         return false;
     };
     EXPECT_TRUE(isPlayed(kQuiet));
-    Say(409, {5});
+    Say(kMusicTheme, {5});
     EXPECT_EQ(std::pair(SndGetMusicMode(), uint32_t(SndGetGlobalValue(kSndKeyMusicBits))), std::pair(4, 0x38971ACCu));
     EXPECT_TRUE(isPlayed(kTheme));
-    Say(409, {22});
+    Say(kMusicTheme, {22});
     EXPECT_EQ(std::pair(SndGetMusicMode(), uint32_t(SndGetGlobalValue(kSndKeyMusicBits))), std::pair(0, 0x3000074Bu));
     EXPECT_TRUE(isPlayed(kQuiet));
 }

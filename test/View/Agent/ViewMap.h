@@ -36,14 +36,14 @@ public:
     void Reenter(uint32_t instanceType) {
         AvShutdown();
         Leave();
-        Say(408, {kOwnPlayer, 55, instanceType});
+        Say(kNextMap, {kOwnPlayer, 55, instanceType});
         AvStartup();
         Enter(instanceType);
         Frame();
     }
 
     void Update(float seconds = kFrame) {
-        Say(31, {uint32_t(seconds * 1000)});
+        Say(kTick, {uint32_t(seconds * 1000)});
         Pass(uint32_t(seconds * 1000));
         AvSetCamera(camera.eye, camera.target);
         AvUpdate(seconds);

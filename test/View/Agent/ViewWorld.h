@@ -38,10 +38,10 @@ public:
         Begin(u"(null)", instanceType);
     }
     AvCharView& AddFighter(AgentId agent, Vec2 at, uint32_t side = kFoes, File file = kFighter) {
-        Say(86, {agent, uint32_t(file), 0, 0x64000000, 0, uint32_t(kCharLeavesCorpse), 1, 5, u"\x0200"});
+        Say(kNpcDescribed, {agent, uint32_t(file), 0, 0x64000000, 0, uint32_t(kCharLeavesCorpse), 1, 5, u"\x0200"});
         Tell(Spawn{agent, at, kOwnerNpc + agent, AgKind::kCharacter, side, 0x5}.ToMessage());
-        Say(160, {42, agent, 480});
-        Say(54, {agent, 1.75f, 1.f});
+        Say(kEvent, {42, agent, 480});
+        Say(kAttackTiming, {agent, 1.75f, 1.f});
         Frame();
         return *AvCharLookup(agent);
     }

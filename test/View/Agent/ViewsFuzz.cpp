@@ -6,6 +6,8 @@
 
 namespace {
 
+using namespace GameMessages;
+
 constexpr uint32_t kLateFile = 70;
 
 // Delivers the late model file. By now, its character may be doing anything.
@@ -22,13 +24,15 @@ void Fight(ViewWorld& world, Dice& dice) {
     switch (dice.Below(10)) {
         case 0:
         case 1:
-        case 2: return world.Say(161, {dice.Below(67), a, b, dice.Word()});
-        case 3: return world.Say(164, {16 + dice.Below(48), a, b, amount});
-        case 4: return world.Say(242, {a, dice.Word() << dice.Below(28)});
-        case 5: return world.Say(165, {a, dice.Coordinate(), dice.Coordinate(), 0, amount, dice.Below(4), b, 0});
-        case 6: return world.Say(168, {a, b, dice.Word()});
-        case 7: return world.Say(175, {a, b});
-        case 8: return world.Say(34, {a});
+        case 2: return world.Say(kEventOfTwo, {dice.Below(67), a, b, dice.Word()});
+        case 3: return world.Say(kAmountOfTwo, {16 + dice.Below(48), a, b, amount});
+        case 4: return world.Say(kAgentStatusChange, {a, dice.Word() << dice.Below(28)});
+        case 5:
+            return world.Say(kMissileLaunched,
+                             {a, dice.Coordinate(), dice.Coordinate(), 0, amount, dice.Below(4), b, 0});
+        case 6: return world.Say(kMissileHits, {a, b, dice.Word()});
+        case 7: return world.Say(kAgentTransformed, {a, b});
+        case 8: return world.Say(kAgentRemoved, {a});
         case 9: return Arrive(world);
     }
 }

@@ -10,7 +10,7 @@ class AgentsInView : public testing::Test, public ViewWorld {};
 
 TEST_F(AgentsInView, ACharacterRunsAfterItsAgentAndStands) {
     AvCharView& wolf = AddFighter(10, {100, 0});
-    Say(42, {10, 100.f, 600.f, 0, 0});
+    Say(kAgentMoves, {10, 100.f, 600.f, 0, 0});
     Watch(1.2f);
     EXPECT_EQ(wolf.motion.State(), CharState::kRun);
     EXPECT_NEAR(wolf.Facing().y, 1, 0.001f);
@@ -80,15 +80,15 @@ TEST_F(AgentsInView, PlayersBearTheTagOfTheirGuildUnlessItIsHidden) {
     const AvCharView& own = *AvCharLookup(kOwn);
     auto bearsTag = [&] { return std::u16string(own.GetDisplayName()) != ChCliAgentGetNameText(kOwn); };
     EXPECT_FALSE(bearsTag());
-    Say(290, {1, 1, 0, 0, 0, u"Keepers", u"T", 40});
-    Say(160, {30, kOwn, 1});
+    Say(kGuildDescribed, {1, 1, 0, 0, 0, u"Keepers", u"T", 40});
+    Say(kEvent, {30, kOwn, 1});
     EXPECT_TRUE(bearsTag());
-    Say(125, {1});
+    Say(kOwnGuildTagHidden, {1});
     EXPECT_FALSE(bearsTag());
 }
 
 TEST_F(AgentsInView, MasksTellTheLivingFromTheDead) {
-    for (AgentId dead : {10, 11}) Say(241, {dead, kStatusDead});
+    for (AgentId dead : {10, 11}) Say(kAgentStatus, {dead, kStatusDead});
     const AvCharView &deadFoe = AddFighter(10, {100, 0}), &deadAlly = AddFighter(11, {100, 50}, kOwnSide);
     const AvCharView &foe = AddFighter(12, {100, 100}), &ally = AddFighter(13, {100, 150}, kOwnSide);
     EXPECT_FALSE(deadFoe.Filter(0x40026DB));
@@ -109,15 +109,15 @@ TEST_F(AgentsInView, TheAutomaticTargetIsAheadAndGivesWayToTheChosenOne) {
     AvSelectSetTarget(11);
     EXPECT_FALSE(AvAgentLookup(10)->Has(kAvIsSingledOut));
 
-    Say(34, {11});
+    Say(kAgentRemoved, {11});
     Watch(0.5f);
     EXPECT_EQ(AvSelectGetTarget(), 10u);
     AddFighter(11, {0, 150});
     EXPECT_EQ(AvSelectGetTarget(), 11u);
 
-    Say(242, {11, kStatusDead});
+    Say(kAgentStatusChange, {11, kStatusDead});
     Watch(0.5f);
-    Say(34, {11});
+    Say(kAgentRemoved, {11});
     AddFighter(11, {0, 150});
     EXPECT_EQ(AvSelectGetExplicitTarget(), 0u) << "the number may belong to somebody else by now";
 }
@@ -154,28 +154,29 @@ TEST_F(AgentsInView, WhatIsHeldDecidesTheStance) {
         Frame();
         EXPECT_EQ(fighter.heldItems.Stance(), stance) << type;
     }
-    Say(242, {10, 0x50000});  // with this status, the character holds a blade instead
+    Say(kAgentStatusChange, {10, 0x50000});  // with this status, the character holds a blade instead
     Frame();
     EXPECT_EQ(fighter.heldItems.Stance(), CharStance::kOneHanded);
     EXPECT_FALSE(fighter.look.MainHandModel());
-    Say(242, {10, 0});
+    Say(kAgentStatusChange, {10, 0});
     Frame();
     EXPECT_TRUE(fighter.look.MainHandModel());
 }
 
 TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOldBody) {
     const AvCharView& fighter = AddFighter(10, {100, 0});
-    Say(86, {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // a body twice as large, with one sequence
-    Say(161, {4, 10, kOwn, 0});
+    Say(kNpcDescribed,
+        {50, uint32_t(kSpark), 0, 0xC8000000, 0, 0, 1, 5, u"\x0200"});  // a body twice as large, with one sequence
+    Say(kEventOfTwo, {4, 10, kOwn, 0});
     AvSelectSetHighlight(10);
     Frame();
     auto isBright = [&] { return std::ranges::count(ModelGet(fighter.Model()).effects, kAvHighlightLook) != 0; };
     EXPECT_TRUE(isBright());
-    Say(175, {10, 50});
+    Say(kAgentTransformed, {10, 50});
     Watch(1);
     EXPECT_EQ(fighter.Height(), 144);
     AvSelectSetHighlight(0);
-    Say(175, {10, 0});
+    Say(kAgentTransformed, {10, 0});
     Frame();
     EXPECT_EQ(fighter.Height(), 72);
     EXPECT_FALSE(isBright());
@@ -184,7 +185,7 @@ TEST_F(AgentsInView, ATransformationInMidSwingEndsInTheOldBody) {
 TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     constexpr uint32_t kLateWolf = 70, kLateChest = 71;
     AvCharView& wolf = AddFighter(10, {100, 0}, kFoes, File(kLateWolf));
-    Say(264, {1, kLateChest, 2, 50, u"\x0200"});
+    Say(kGadgetType, {1, kLateChest, 2, 50, u"\x0200"});
     Tell(Spawn{20, {300, 0}, 1, AgKind::kGadget}.ToMessage());
     Frame();
     const AvAgentView& chest = *AvAgentLookup(20);
@@ -199,7 +200,7 @@ TEST_F(AgentsInView, AgentsWhoseFilesArriveLateArePillarsUntilThen) {
     EXPECT_EQ(wolf.motion.SequenceId(), NameKey("ustdidl"));
 
     constexpr uint32_t kMarkersFile = 999;
-    Say(160, {11, 10, 0});
+    Say(kEvent, {11, 10, 0});
     Frame();
     EXPECT_FALSE(wolf.attachments.Has(CharAttachment::kMarker));
     files.Put(kMarkersFile, ModelCompile(shape));
@@ -224,9 +225,9 @@ TEST_F(AgentsInView, ABodyThatArrivesLateTakesOverThePillarsAttachmentsAndDance)
     constexpr uint32_t kLateWolf = 70, kDance = 1;
     ConstLoadTable(ConstFile::kAuras, "row\tfile\n1\t3\n");
     const AvCharView& wolf = AddFighter(10, {100, 0}, kFoes, File(kLateWolf));
-    Say(160, {11, 10, 1});
-    Say(160, {6, 10, 1});
-    Say(160, {28, 10, kDance});
+    Say(kEvent, {11, 10, 1});
+    Say(kEvent, {6, 10, 1});
+    Say(kEvent, {28, 10, kDance});
     Watch(3);
     files.Put(kLateWolf, ModelCompile(std::string(kFigure) + "sequence 1 1\nsequence ustdidl 2\n"));
     Frame();
@@ -254,8 +255,8 @@ TEST_F(AgentsInView, ARemovedObjectStaysUntilItsOwnParticlesAreGone) {
 
 TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOpenOrGone) {
     auto drop = [&](AgentId agent, AgentId holder) {
-        Say(355, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
-        Say(362, {agent, holder});
+        Say(kItemDescribed, {agent, uint32_t(kSpark), 30, 0, 0, 0, 0, 0, 1, 1, 1, u"\x0200", 0});
+        Say(kItemHolder, {agent, holder});
         Tell(Spawn{agent, {100, 0}, agent, AgKind::kItem}.ToMessage());
         Watch(0.5f);
     };
@@ -264,26 +265,26 @@ TEST_F(AgentsInView, LootAppearsOnceItsHolderIsDeadOpenOrGone) {
     drop(20, 10);
     drop(21, 11);
     EXPECT_FALSE(isSeen(20) || isSeen(21));
-    Say(242, {10, kStatusDead});
-    Say(34, {11});
+    Say(kAgentStatusChange, {10, kStatusDead});
+    Say(kAgentRemoved, {11});
     EXPECT_TRUE(isSeen(20) && isSeen(21));
     drop(22, 10);
     EXPECT_TRUE(isSeen(22));
 
     constexpr uint32_t kClosed = 0, kOpen = 1;
-    Say(264, {1, uint32_t(kTrap), 2, 100, u"\x0200"});
+    Say(kGadgetType, {1, uint32_t(kTrap), 2, 100, u"\x0200"});
     Tell(Spawn{12, {300, 0}, 1, AgKind::kGadget}.ToMessage());
     Frame();
-    for (uint32_t state : {kOpen, kClosed}) Say(278, {12, state});  // closed again before it has opened
+    for (uint32_t state : {kOpen, kClosed}) Say(kGadgetSwitched, {12, state});  // closed again before it has opened
     Watch(1);
     drop(23, 12);
     EXPECT_FALSE(isSeen(23));
-    Say(278, {12, kOpen});
+    Say(kGadgetSwitched, {12, kOpen});
     Watch(0.5f);
     EXPECT_TRUE(isSeen(23));
 
-    Say(347, {22, kOwn});  // the item's view outlasts its agent, until another agent gets the number
-    Say(34, {22});
+    Say(kItemPickedUp, {22, kOwn});  // the item's view outlasts its agent, until another agent gets the number
+    Say(kAgentRemoved, {22});
     Frame();
     EXPECT_EQ(AvGetAgentKind(22), kAvKindItem);
     AddFighter(22, {100, 0});
@@ -295,8 +296,8 @@ TEST_F(AgentsInView, AMapCanBeLeftInTheMiddleOfEverything) {
     AvSelectSetTarget(10);
     files.Put(9097, ModelCompile("material m 31\nuse m\nbox 0 0 0 9 9 9\nsequence 0 1"));
     AvSelectPlaceMarker({50, 50});
-    Say(161, {4, 10, kOwn, 0});
-    Say(165, {10, 400.f, 0.f, 0, 1.f, uint32_t(kArrowEffect), 7, 0});
+    Say(kEventOfTwo, {4, 10, kOwn, 0});
+    Say(kMissileLaunched, {10, 400.f, 0.f, 0, 1.f, uint32_t(kArrowEffect), 7, 0});
     Frame();
     ASSERT_EQ(AvGhostCount(), 1u);
     Reenter(kTown);

@@ -14,6 +14,7 @@ namespace {
 
 using namespace std::literals;
 using enum CiOpcode;
+using enum GameMessages::News;
 constexpr uint32_t kGuard = 40;  // character 1 of the script
 
 // The beginning of a command, for a script with groups.
@@ -54,12 +55,13 @@ protected:
     }
     Codes Build(const Bytes& script) {
         for (ByteCursor rest = script; !rest.empty(); rest = rest.subspan(std::min<size_t>(rest.size(), 1024)))
-            world.Tell(Bytes().U16(261).CountedBytes(rest.first(std::min<size_t>(rest.size(), 1024))));
-        return Tell({Bytes().U16(261).U16(0)});
+            world.Tell(Message(kCinematicScript).CountedBytes(rest.first(std::min<size_t>(rest.size(), 1024))));
+        return Tell({Message(kCinematicScript).U16(0)});
     }
     void Play(const Bytes& script) {
         Build(script);
-        Tell({Bytes().U16(259).U32(1).U16(kGuard).CountedText(TextEncodeId(3)), kBegin, Bytes().U16(257).U8(1)});
+        Tell({Message(kCinematicCharacter).U32(1).U16(kGuard).CountedText(TextEncodeId(3)), kBegin,
+              Message(kCinematicTrackBegins).U8(1)});
     }
 
     void AvBeginCinematic() override { calls += "begin "; }
@@ -81,7 +83,8 @@ protected:
     void AvCharacterDetachSpeech(AgentId agent) override { Note("hush", agent); }
     void Note(const char* call, auto... numbers) { calls += (call + ... + ('.' + std::to_string(numbers))) + ' '; }
 
-    const Bytes kStop = Bytes().U16(255), kBegin = Bytes().U16(260), kFinish = Bytes().U16(262);
+    const Bytes kStop = Message(kCinematicCutShort), kBegin = Message(kCinematicBegins),
+                kFinish = Message(kCinematicEnds);
     std::string calls;
     std::optional<Vec3> guard;
     GameWorld world;
@@ -253,7 +256,7 @@ TEST_F(Cinematics, ATrackCanOnlyBeStartedAgainWhileFewCommandsArePending) {
     Bytes script = Script({});
     for (int i = 0; i < 60000; ++i) script.Add(At(0, kFadeIn).U16(0));
     Play(script);
-    for (int i = 0; i < 5; ++i) Tell({Bytes().U16(257).U8(1)});
+    for (int i = 0; i < 5; ++i) Tell({Message(kCinematicTrackBegins).U8(1)});
     CiCliUpdate(0);
     EXPECT_EQ(trail.Take().size(), 3 * 60000u);
 }
@@ -270,18 +273,19 @@ TEST_F(Cinematics, AScriptComesInPiecesUpToALimit) {
 }
 
 TEST_F(Cinematics, ACinematicThatNeverBeginsChangesNothing) {
-    const Bytes tally = Bytes().U16(256).U8(1).U8(2);
+    const Bytes tally = Message(kCinematicSkipVotes).U8(1).U8(2);
     CiCliRequestSkip();
-    EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Bytes().U16(257).U8(1), Bytes().U16(259).U32(1).U16(1).U16(0)}),
+    EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Message(kCinematicTrackBegins).U8(1),
+                    Message(kCinematicCharacter).U32(1).U16(1).U16(0)}),
               Codes{});
     Build(Script({}));
     EXPECT_EQ(Build(Script({})), Codes{});
     EXPECT_EQ(Tell({tally, kStop}), Codes{0x79}) << "a map may begin with a cinematic";
     EXPECT_FALSE(CiCliIsRunning());
 
-    EXPECT_EQ(Tell({Bytes().U16(258).U8(1), kBegin, tally}), (Codes{0x6E, 0x75, 0x7A, 0x74}));
+    EXPECT_EQ(Tell({Message(kCinematicWithoutScript).U8(1), kBegin, tally}), (Codes{0x6E, 0x75, 0x7A, 0x74}));
     CiCliRequestSkip();
-    EXPECT_EQ(world.Sent(), Hex(Bytes().U16(102)));
+    EXPECT_EQ(world.Sent(), Hex(Message(GameMessages::kSkipCinematic)));
     EXPECT_EQ(Build(Script({})), Codes{0x79});
     EXPECT_EQ(calls, "begin end ");
 }
@@ -302,7 +306,7 @@ TEST_F(Cinematics, ACinematicThatIsCutShortLeavesNoPoseOrWeatherBehind) {
     static int s_weatherChanges;
     const auto note = [](int, const char16_t* text) { s_weatherChanges += text == u"MapEnvFade() without a map"sv; };
     LogAddCallback(note);
-    for (const Bytes& end : {kStop, Bytes().U16(261).U16(0)}) {
+    for (const Bytes& end : {kStop, Message(kCinematicScript).U16(0)}) {
         calls.clear();
         s_weatherChanges = 0;
         Play(Script({At(0, kCharacterSequencePlay).U32(1).U32(6), At(2000, kCharacterSequenceStop).U32(1).U32(6),

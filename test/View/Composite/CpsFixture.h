@@ -115,7 +115,15 @@ protected:
     void TellItem(uint32_t item, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0,
                   uint32_t tint = 0) {
         Bytes message;
-        message.U16(355).U32(item).U32(file).U8(type).U8(tint).U16(dye).U16(0).U8(0).U32(flags | kItemDyed);
+        message.U16(GameMessages::kItemDescribed)
+            .U32(item)
+            .U32(file)
+            .U8(type)
+            .U8(tint)
+            .U16(dye)
+            .U16(0)
+            .U8(0)
+            .U32(flags | kItemDyed);
         ASSERT_TRUE(world.Tell(message.U32(0).U32(0).U32(1).CountedText(u"\x8101\x1E40").U8(0)));
     }
 

@@ -307,7 +307,7 @@ TEST_F(Composite, WhatIsHeldFitsItsHolderAndKeepsItsHand) {
 TEST_F(Composite, MonstersOfAClassShareTheSkinOfTheFirst) {
     constexpr OwnerCode kClass = kOwnerNpc + 7;
     // The monsters have half the usual size, and their hue is turned by two thirds.
-    world.Say(86, {7, kChest, kCloth, 0x32000043, 0, 0, 1, 5, u"\x0200"});
+    world.Say(GameMessages::kNpcDescribed, {7, kChest, kCloth, 0x32000043, 0, 0, 1, 5, u"\x0200"});
     for (AgentId agent : {7, 8})
         world.Tell(Spawn{agent, {0, 0}, kClass, AgKind::kCharacter, InMap::kFoes, 0x5}.ToMessage());
     const auto first = CpsMonsterCreate(7, kClass), second = CpsMonsterCreate(8, kClass);

@@ -104,17 +104,16 @@ TEST(SceneOfSomebody, NamesAnAgentThatIsntThere) {
 }
 
 TEST(CutScene, IsOverWhenThePlayerSkipsIt) {
-    constexpr uint16_t kSkip = 102, kBegins = 260, kGoesOn = 257, kFinishes = 262;
     LocalServer server(55);
     LocalServer::Guest& ada = server.Join(u"Ada Lovelock");
     ada.Command(u"scene cinematic");
-    ada.Ask(Bytes().U16(kSkip));
+    ada.Ask(Message(kSkipCinematic));
     ada.Command(u"scene cinematic");
-    EXPECT_EQ(ada.CountTold(Bytes().U16(kBegins)), 2) << "it can begin again at once";
+    EXPECT_EQ(ada.CountTold(Message(kCinematicBegins)), 2) << "it can begin again at once";
     server.Pass(1000);
-    ada.Ask(Bytes().U16(kSkip));
+    ada.Ask(Message(kSkipCinematic));
     server.Pass(60'000);
-    EXPECT_EQ(ada.CountTold(Bytes().U16(kGoesOn).U8(2)) + ada.CountTold(Bytes().U16(kFinishes)), 0);
+    EXPECT_EQ(ada.CountTold(Message(kCinematicTrackBegins).U8(2)) + ada.CountTold(Message(kCinematicEnds)), 0);
 }
 
 TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
@@ -124,7 +123,7 @@ TEST(SceneOfSomebody, BeginsOnceThePlayerHasArrivedUnlessTheyWentElsewhere) {
     const auto opensStorage = [&] {
         own.told.clear();
         own.Get<Scenes>().OnTick(100);
-        return own.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1));
+        return own.CountTold(Message(kWindowOpened).U32(kLamplighter).U8(0).U32(1));
     };
     const Place there = *own.Get<Moving>().PlaceOf(kLamplighter);
     own.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
@@ -159,7 +158,7 @@ TEST(SceneOfSomebody, DoesntBeginForAPlayerWhoFallsOnTheWay) {
         mira.Ask(Message(kTalkTo).U32(kLamplighter).U8(0));
         return mira.CountTold(Message(kAgentStatusChange).U32(mira.number).U32(kDead)) > 0;
     }));
-    EXPECT_FALSE(mira.CountTold(Bytes().U16(131).U32(kLamplighter).U8(0).U32(1)));
+    EXPECT_FALSE(mira.CountTold(Message(kWindowOpened).U32(kLamplighter).U8(0).U32(1)));
 }
 
 // Checks what one player's client shows. Two of the people walk about.
@@ -204,7 +203,7 @@ TEST(PeopleOfScenes, TurnToWhoeverSpeaksToThem) {
 TEST(SharedScenes, EndForAllWhenThePlayerWhoStartedThemLeaves) {
     LocalGame game(55);
     const LocalGame::Guest& mira = game.Join(u"Mira Thorn");
-    const Bytes dawn = Bytes().U16(398).U16(0).U16(3).U32(3000);
+    const Bytes dawn = Message(kWeather).U16(0).U16(3).U32(3000);
     game.Command(u"scene dusk");
     EXPECT_EQ(mira.CountTold(dawn), 0);
     game.Own().Get<Scenes>().OnLeave();
