@@ -17,12 +17,12 @@ protected:
         world.Sent();
     }
 
-    // Logs the requests that have gone out: "99:2" asks for profession 2, and "135:4" for a dye in slot 4.
+    // Logs the requests that have gone out: "profession:2" asks for profession 2, and "dye:4" for a dye in slot 4.
     void Note() {
         std::string requests;
         for (const ClientMessage& message : Sent()) {
-            if (message.id == 99) requests += " 99:" + std::to_string(message.Number(1));
-            if (message.id == 135) requests += " 135:" + std::to_string(message.Number(0));
+            if (message.id == kChooseProfession) requests += " profession:" + std::to_string(message.Number(1));
+            if (message.id == kPreviewDye) requests += " dye:" + std::to_string(message.Number(0));
         }
         if (!requests.empty()) log += std::to_string(now) + requests + '\n';
     }
@@ -54,8 +54,8 @@ TEST_F(Creation, AsksForOneThingAtATimeOnceThePlayerPauses) {
     EXPECT_EQ(context->GetProfession(), 2u);
     At(1100, [&] { Say(kProfessionChange, {kOwn, 4, 0, 0}); });
     EXPECT_EQ(std::exchange(log, {}),
-              "1000 99:2 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n"
-              "1075 99:4 135:4 135:2 135:3 135:6 135:5 135:0 135:1\n");
+              "1000 profession:2 dye:4 dye:2 dye:3 dye:6 dye:5 dye:0 dye:1\n"
+              "1075 profession:4 dye:4 dye:2 dye:3 dye:6 dye:5 dye:0 dye:1\n");
 
     const auto answer = [] { FrameBroadcast(kItemReplacedOld, 0u); };
     At(3000, dye(0));
@@ -64,7 +64,7 @@ TEST_F(Creation, AsksForOneThingAtATimeOnceThePlayerPauses) {
     At(3050, answer);
     At(3600, answer);
     At(4500, answer);
-    EXPECT_EQ(log, "3000 135:4\n3520 135:2\n4020 135:3\n");
+    EXPECT_EQ(log, "3000 dye:4\n3520 dye:2\n4020 dye:3\n");
 }
 
 TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
@@ -81,8 +81,8 @@ TEST_F(Creation, WaitsForItsAnswersBeforeTheCharacterIsMade) {
     At(2000, [&] { context->SetChapter(2); });
     Say(kProfessionChange, {kOwn, 7, 0, 0});
     At(3000, [&] { context->SetChapter(3); });
-    EXPECT_NE(log.find("2000 99:7"), log.npos) << log;
-    EXPECT_NE(log.find("3000 99:1"), log.npos) << log;
+    EXPECT_NE(log.find("2000 profession:7"), log.npos) << log;
+    EXPECT_NE(log.find("3000 profession:1"), log.npos) << log;
 }
 
 // The card is marked at once, before the server answers.

@@ -5,6 +5,7 @@
 #include "Net/Client/GcFriend.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
+#include "test/Client/ServerMessage.h"
 
 namespace {
 
@@ -12,12 +13,12 @@ using namespace GameMessages;
 
 class Account : public testing::Test {
 protected:
-    Codes Tell(std::initializer_list<Bytes> messages) {
+    Notices Tell(std::initializer_list<Bytes> messages) {
         for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
         return trail.Take();
     }
-    static Codes Set(const BitArray& bits) {
-        Codes set;
+    static Numbers Set(const BitArray& bits) {
+        Numbers set;
         for (uint32_t bit = bits.FindNext(0); bit != kNoBit; bit = bits.FindNext(bit + 1)) set.push_back(bit);
         return set;
     }
@@ -28,9 +29,9 @@ protected:
 
 TEST_F(Account, FeaturesLastForOneMap) {
     EXPECT_EQ(Tell({Message(kAccountFeature).U16(7).U16(2).U16(5), Message(kAccountFeature).U16(3).U16(5).U16(2)}),
-              (Codes{1, 1}));
-    EXPECT_EQ((Codes{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}),
-              (Codes{0, 3, 5}));
+              (Notices{kAccountFeatureChanged, kAccountFeatureChanged}));
+    EXPECT_EQ((Numbers{AcctCliFeatureGetFree(7), AcctCliFeatureGetFree(3), AcctCliFeatureGetAmount(3)}),
+              (Numbers{0, 3, 5}));
     ServiceResetMapState();
     EXPECT_EQ(AcctCliFeatureGetAmount(3), 0u);
 }
@@ -40,31 +41,31 @@ TEST_F(Account, QuietUnlocksSendNoNotice) {
     auto skill = [](uint32_t id, bool isQuiet) { return Message(kSkillUnlocked).U16(id).U8(isQuiet); };
     EXPECT_EQ(Tell({Message(kHeroesUnlocked).U16(1).U32(0b110), hero(5, false), hero(37, true), hero(38, false),
                     Message(kHeroLocked).U8(1), Message(kHeroLocked).U8(255)}),
-              (Codes{0xBC, 0xBB, 0xA4, 0xA4}));
+              (Notices{kAccountHeroesTold, kAccountHeroUnlocked, kAccountHeroLocked, kAccountHeroLocked}));
     EXPECT_EQ(Tell({skill(9, true), Message(kSkillsUnlocked).U16(2).U32(0).U32(3), skill(3409, false),
                     skill(3410, false), Message(kSkillLocked).U16(32)}),
-              (Codes{0xC1, 0xC0, 0xA6}));
+              (Notices{kAccountSkillsTold, kAccountSkillUnlocked, kAccountSkillLocked}));
     ServiceResetMapState();
-    EXPECT_EQ(Set(AcctCliHeroUnlockBits()), (Codes{2, 5, 37}));
-    EXPECT_EQ(Set(AcctCliSkillUnlockBits()), (Codes{33, 3409}));
+    EXPECT_EQ(Set(AcctCliHeroUnlockBits()), (Numbers{2, 5, 37}));
+    EXPECT_EQ(Set(AcctCliSkillUnlockBits()), (Numbers{33, 3409}));
 }
 
 TEST_F(Account, AListOfUpgradesCountsOnceItIsComplete) {
     auto arriving = [](uint32_t id) { return Message(kUpgradeListed).U16(id).U8(1).U32(0); };
     EXPECT_EQ(Tell({Message(kUpgradeUnlocked).U16(1).U8(0).U8(0), Message(kUpgradeUnlocked).U16(390).U8(0).U8(0),
                     arriving(9), arriving(4), arriving(9), arriving(65535)}),
-              Codes{0xBD});
-    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{1});
+              Notices{kAccountUpgradeUnlocked});
+    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Numbers{1});
     EXPECT_FALSE(AcctCliUpgradeListReady());
     EXPECT_EQ(Tell({Message(kUpgradesComplete), Message(kUpgradeLocked).U16(9), Message(kUpgradeLocked).U16(9)}),
-              (Codes{0xF9, 0xA5}));
-    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{4});
+              (Notices{kAccountUpgradesTold, kAccountUpgradeLocked}));
+    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Numbers{4});
     EXPECT_TRUE(AcctCliUpgradeListReady());
 
     Tell({arriving(5)});
     ServiceResetMapState();
     Tell({Message(kUpgradesComplete)});
-    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Codes{});
+    EXPECT_EQ(Set(AcctCliUpgradeUnlockBits()), Numbers{});
 }
 
 class Friends : public Account {
@@ -73,18 +74,18 @@ protected:
     ~Friends() override { FriendApiStop(); }
 
     template <class Record>
-    Codes Post(GcPosted id, const Record& record) {
+    Notices Post(GcPosted id, const Record& record) {
         EvtPost(EvtGetContext(), 0, uint32_t(id), &record, sizeof record);
         world.Pass(10);
         return trail.Take();
     }
-    Codes Result(uint32_t type, const char16_t* account, uint32_t result = 0) {
+    Notices Result(uint32_t type, const char16_t* account, uint32_t result = 0) {
         return Post(GcPosted::kFriend, GcFriendResult{.result = result, .kind = type, .account = account});
     }
 };
 
 TEST_F(Friends, FollowTheLoginServer) {
-    EXPECT_EQ(Result(1, u"Dora"), Codes{0x85});
+    EXPECT_EQ(Result(1, u"Dora"), Notices{kFriendAdded});
     const Friend& dora = *FriendTableFindByName(u"Dora");
     EXPECT_FALSE(dora.IsOnline());
 
@@ -95,12 +96,12 @@ TEST_F(Friends, FollowTheLoginServer) {
     EXPECT_EQ(dora.map, 55u);
     EXPECT_EQ(changed.records.at(0).oldStatus, FriendStatus::kUnknown);
 
-    EXPECT_EQ(Result(2, u"Dora"), Codes{0x88});
+    EXPECT_EQ(Result(2, u"Dora"), Notices{kFriendChanged});
     EXPECT_TRUE(FriendIsIgnored(u"Dora Wren"));
     EXPECT_EQ(dora.map, 0u);
-    EXPECT_EQ(Result(3, u"Bo"), Codes{});
-    EXPECT_EQ(Result(0, u"Bo"), Codes{});
-    EXPECT_EQ(Result(0, u"Dora"), Codes{0x87});
+    EXPECT_EQ(Result(3, u"Bo"), Notices{});
+    EXPECT_EQ(Result(0, u"Bo"), Notices{});
+    EXPECT_EQ(Result(0, u"Dora"), Notices{kFriendRemoved});
     EXPECT_EQ(FriendTableCount(FriendType::kIgnored), 0u);
 
     Post(GcPosted::kFriendStatus, GcFriendStatus{u"Bo", u"Bo Lind", 1});  // arrives before the server's answer
@@ -124,9 +125,9 @@ TEST_F(Friends, CountAsOnlineOnlyUntilTheLoginServerIsLost) {
 
 TEST_F(Friends, AFailedRequestIsReportedInTheChat) {
     ChatTrail chat;
-    EXPECT_EQ(Result(1, u"Bo", 91), (Codes{0x7E, 0x86}));
+    EXPECT_EQ(Result(1, u"Bo", 91), (Notices{kChatLine, kFriendRequestFailed}));
     EXPECT_EQ(chat.Take(), (ChatLines{{7, TextEncodeFormat(502, {{kStr1, u"Bo"}})}}));
-    EXPECT_EQ(Result(1, u"Bo", kGcCancelled), Codes{0x86});
+    EXPECT_EQ(Result(1, u"Bo", kGcCancelled), Notices{kFriendRequestFailed});
 }
 
 TEST_F(Friends, AListThatWasFullOnceTakesNewEntriesAgain) {
@@ -136,7 +137,7 @@ TEST_F(Friends, AListThatWasFullOnceTakesNewEntriesAgain) {
     for (int i = 0; i <= kMost; ++i) Result(1, name(i).c_str());
     EXPECT_EQ(FriendTableCount(FriendType::kFriend), uint32_t(kMost));
     Result(0, name(0).c_str());
-    EXPECT_EQ(Result(1, u"Dora"), Codes{0x85});
+    EXPECT_EQ(Result(1, u"Dora"), Notices{kFriendAdded});
 }
 
 TEST_F(Friends, PlayersMetInTheGameAreListedWithoutAServer) {
@@ -147,7 +148,7 @@ TEST_F(Friends, PlayersMetInTheGameAreListedWithoutAServer) {
     FriendApiAdd(u"Cy", u"Cy", FriendType::kMetInParty);
     FriendApiRemove(index);
     EXPECT_EQ(FriendApiAdd(u"Di", u"Di", FriendType::kMetInParty)->index, index);
-    EXPECT_EQ(trail.Take(), (Codes{0x85, 0x85, 0x87, 0x85}));
+    EXPECT_EQ(trail.Take(), (Notices{kFriendAdded, kFriendAdded, kFriendRemoved, kFriendAdded}));
 }
 
 }  // namespace

@@ -81,7 +81,7 @@ TEST_F(TemplateCodes, SurviveARoundTrip) {
         EquipmentTemplate gear;
         gear.items.resize(below(8));
         for (auto& item : gear.items) {
-            item = {below(8), below(340), 2 + below(12), Codes(below(4))};
+            item = {below(8), below(340), 2 + below(12), std::vector<uint32_t>(below(4))};
             for (uint32_t& upgrade : item.upgrades) upgrade = below(390);
         }
         EXPECT_EQ(AcctCliEquipmentFromText(AcctCliEquipmentToText(gear)), gear);
@@ -123,7 +123,7 @@ TEST_F(TemplateStore, AScanFindsEachTemplateInItsFolder) {
     EXPECT_EQ(AcctCliTemplateSaveSkills(u"a", {1}), kNone);
     EXPECT_EQ(Read("A.TXT"), kEmptyCode);
     for (int twice = 0; twice < 2; ++twice) AcctCliTemplateLoadKind(kSkills);
-    EXPECT_EQ(trail.Take(), (Codes{2, 4}));
+    EXPECT_EQ(trail.Take(), (Notices{kTemplateAdded, kTemplatesLoaded}));
     EXPECT_EQ(Names(u""), u"a");
     EXPECT_EQ(Names(u"PvE\\"), u"b");
     EXPECT_EQ(Names(u"X\\PvE\\"), u"d");
@@ -132,7 +132,7 @@ TEST_F(TemplateStore, AScanFindsEachTemplateInItsFolder) {
     EXPECT_EQ(AcctCliTemplateFolderGetPath(folder), u"X\\PvE");
 
     AcctCliTemplateUnloadKind(kSkills);
-    EXPECT_EQ(trail.Take(), Codes(4, 3));
+    EXPECT_EQ(trail.Take(), Notices(4, kTemplateRemoved));
     EXPECT_FALSE(AcctCliTemplateIsLoaded(kSkills));
 }
 
@@ -145,7 +145,7 @@ TEST_F(TemplateStore, AFileWithAnyNameCanBeReadReplacedAndDeleted) {
     EXPECT_EQ(Read("My.Build.txt"), kEmptyCode);
     EXPECT_EQ(AcctCliTemplateDelete(First()), kNone);
     EXPECT_TRUE(std::filesystem::is_empty(files.Path("Templates/Skills")));
-    EXPECT_EQ(trail.Take(), (Codes{4, 5, 3}));
+    EXPECT_EQ(trail.Take(), (Notices{kTemplatesLoaded, kTemplateReplaced, kTemplateRemoved}));
 }
 
 TEST_F(TemplateStore, NoNameLeadsOutOfTheFolder) {

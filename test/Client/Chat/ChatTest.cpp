@@ -117,7 +117,7 @@ TEST_F(Chat, CompletionOffersPlayersWhoAreOnline) {
     EXPECT_EQ(CtChatEditGetRecentNames(), NameList({u"Eve", u"Ana Lys", u"Bo Two", u"Cy"}));
     trail.Take();
     CtChatEditRebuildNames();
-    EXPECT_EQ(trail.Take(), Codes{});
+    EXPECT_EQ(trail.Take(), Notices{});
 }
 
 TEST_F(Chat, TheLastEightPartnersAreKept) {

@@ -4,6 +4,7 @@
 #include "Const/ConstMission.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
+#include "test/Client/ServerMessage.h"
 
 namespace {
 
@@ -55,13 +56,13 @@ Bytes Invitation(uint32_t key, uint32_t kind) {
 class Guilds : public testing::Test {
 protected:
     Guilds() { Tell({Full(1, 1), Own(1, 1, 4)}); }
-    Codes Tell(std::initializer_list<Bytes> messages) {
+    Notices Tell(std::initializer_list<Bytes> messages) {
         trail.Take();
         for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
         return trail.Take();
     }
-    static Codes Alliance() {
-        Codes guilds;
+    static Numbers Alliance() {
+        Numbers guilds;
         for (auto* ally = GuCliAllianceNext(); ally; ally = GuCliAllianceNext(ally)) guilds.push_back(ally->guild);
         return guilds;
     }
@@ -74,49 +75,51 @@ TEST_F(Guilds, AShortUpdateKeepsTheOtherValuesOfTheSameGuild) {
     const GuildClient::Guild& guild = *GuCliGetGuild(kGuildOwn);
     EXPECT_EQ(guild.tag, u"ABCD");
     EXPECT_EQ(*GuCliGuildGetCape(kGuildOwn), (GuildCape{1, 2, 3, 4, 5, 600, 7}));
-    EXPECT_EQ((Codes{guild.score, guild.rating, guild.serverValue, guild.region}), (Codes{124, 112, 40, 2}));
+    EXPECT_EQ((Numbers{guild.score, guild.rating, guild.serverValue, guild.region}), (Numbers{124, 112, 40, 2}));
 
-    EXPECT_EQ(Tell({Short(1, 1)}), Codes{0xCE});
-    EXPECT_EQ((Codes{guild.score, guild.rating, guild.region, guild.isComplete}), (Codes{0, 112, 2, true}));
+    EXPECT_EQ(Tell({Short(1, 1)}), Notices{kGuildToldInShort});
+    EXPECT_EQ((Numbers{guild.score, guild.rating, guild.region, guild.isComplete}), (Numbers{0, 112, 2, true}));
     EXPECT_EQ(GuCliGuildGetCape(kGuildOwn), nullptr);
     EXPECT_EQ(GuCliGetFlaggedGuild(), 1u);
     Tell({Short(1, 9)});
-    EXPECT_EQ((Codes{guild.rating, guild.region, guild.isComplete}), (Codes{0, kGuildNoRegion, false}));
+    EXPECT_EQ((Numbers{guild.rating, guild.region, guild.isComplete}), (Numbers{0, kGuildNoRegion, false}));
 }
 
 TEST_F(Guilds, OnlyThePlayersOwnGuildReportsNewFigures) {
     Tell({Full(2, 2)});
+    const Notices figures = {kGuildScoreChanged, kGuildStandingChanged, kGuildServerValueChanged, kGuildRatingChanged};
     for (uint32_t guild : {1, 2})
         EXPECT_EQ(Tell({Message(kGuildScore).U16(guild).U32(1), Message(kGuildStanding).U16(guild).U8(0).U32(2),
                         Message(kGuildServerValue).U16(guild).U32(3), Message(kGuildRating).U16(guild).U32(4)}),
-                  (guild == 1 ? Codes{0xCF, 0xD1, 0xDA, 0xDB} : Codes{}));
+                  guild == 1 ? figures : Notices{});
     EXPECT_EQ(GuCliGetGuild(2)->rating, 4u);
 
     Tell({Message(kGuildHallMap).U16(5)});
     EXPECT_EQ(GuCliGetGuildMap(), 5u);
-    EXPECT_EQ(Tell({Message(kGuildStatus).U16(1).U8(39)}), Codes{0xD4});
+    EXPECT_EQ(Tell({Message(kGuildStatus).U16(1).U8(39)}), Notices{kGuildStatusChanged});
     EXPECT_EQ(GuCliGetGuildMap(), kMapNone);
 }
 
 TEST_F(Guilds, AnAllianceFormsAndEnds) {
-    EXPECT_EQ(Alliance(), Codes{1});
+    EXPECT_EQ(Alliance(), Numbers{1});
     EXPECT_EQ(GuCliAllianceGetFaction(), (GuildStanding{1, 100}));
 
     Tell({Full(2, 2, 0, 1, 20), Full(3, 3, 0, 0, 3), Invitation(2, 0), Invitation(2, 1)});
-    EXPECT_EQ(Tell({Ally(1, 2), Ally(3, 2)}), (Codes{0xD3, 0xC5, 0xC5}));
-    EXPECT_EQ(Tell({Ally(2, 3)}), (Codes{0xC6, 0xC5}));
-    EXPECT_EQ(Alliance(), (Codes{2, 1, 3}));
+    EXPECT_EQ(Tell({Ally(1, 2), Ally(3, 2)}),
+              (Notices{kGuildInvitationRemoved, kAllianceGuildAdded, kAllianceGuildAdded}));
+    EXPECT_EQ(Tell({Ally(2, 3)}), (Notices{kAllianceGuildRemoved, kAllianceGuildAdded}));
+    EXPECT_EQ(Alliance(), (Numbers{2, 1, 3}));
     EXPECT_EQ(GuCliAllianceGetKind(kGuildOwn), AllianceKind::kMember);
     EXPECT_EQ(GuCliAllianceGetFaction(), (GuildStanding{1, 120}));
 
     Tell({Ally(1, 2, 77)});
-    EXPECT_EQ(Alliance(), (Codes{2, 3, 1}));
+    EXPECT_EQ(Alliance(), (Numbers{2, 3, 1}));
     EXPECT_EQ(GuCliAllianceGetRecordInfo(kGuildOwn)->date, 77u);
 
-    EXPECT_EQ(Tell({Message(kGuildAllyGone).Add(Key(2))}), (Codes{0xC6, 0xC5}));
+    EXPECT_EQ(Tell({Message(kGuildAllyGone).Add(Key(2))}), (Notices{kAllianceGuildRemoved, kAllianceGuildAdded}));
     EXPECT_FALSE(GuCliGuildIsAllied(2));
-    EXPECT_EQ(Tell({Message(kGuildAllyGone).Add(Key(1))}), (Codes{0xC7, 0xC5}));
-    EXPECT_EQ(Alliance(), Codes{1});
+    EXPECT_EQ(Tell({Message(kGuildAllyGone).Add(Key(1))}), (Notices{kAllianceCleared, kAllianceGuildAdded}));
+    EXPECT_EQ(Alliance(), Numbers{1});
 }
 
 TEST_F(Guilds, TheAllianceSurvivesATravel) {
@@ -125,7 +128,7 @@ TEST_F(Guilds, TheAllianceSurvivesATravel) {
     EXPECT_EQ(GuCliGetOwnGuildIndex(), 0u);
     EXPECT_EQ(GuCliGuildGetName(2), nullptr);
     Tell({Message(kGuildAllyGone).Add(Key(3)), Short(8, 2)});
-    EXPECT_EQ(Alliance(), (Codes{0, 8}));
+    EXPECT_EQ(Alliance(), (Numbers{0, 8}));
     EXPECT_TRUE(GuCliGuildIsAllied(8));
 }
 
@@ -137,7 +140,7 @@ TEST_F(Guilds, MembersComeChangeAndGo) {
     Tell({Message(kGuildMemberCharacter).CountedText(u""), Message(kGuildMemberChanged).CountedText(u"Bo")});
     EXPECT_EQ(std::u16string(GuCliGuildGetLeaderName()), u"Bo");
     EXPECT_EQ(GuCliGetSeniorMemberCount(), 1u);
-    EXPECT_EQ(Tell({Member(u"Cy", 2, 1)}), (Codes{0xD6, 0xD5}));
+    EXPECT_EQ(Tell({Member(u"Cy", 2, 1)}), (Notices{kGuildMemberRemoved, kGuildMemberAdded}));
 
     Heard changed(::kGuildMemberChanged);
     Tell({Message(kGuildMemberRank).U8(5), Message(kGuildMemberChanged).CountedText(u"Nobody"),
@@ -154,7 +157,8 @@ TEST_F(Guilds, MembersComeChangeAndGo) {
 TEST_F(Guilds, EachResetClearsOnlyItsPart) {
     const struct {
         std::function<void()> reset;
-        Codes kept;  // whether the guild is known, how many invitations there are, GuCliGetHallValue, GuCliIsAvailable
+        // Whether the guild is known, how many invitations there are, GuCliGetHallValue, GuCliIsAvailable.
+        Numbers kept;
     } cases[] = {
         {[&] { world.Tell(Message(kGuildLeft)); }, {true, 1, 7, true}},
         {[&] { world.Tell(Message(kGuildDissolved)); }, {true, 0, 0, true}},
@@ -167,9 +171,9 @@ TEST_F(Guilds, EachResetClearsOnlyItsPart) {
               Message(kTownHolder).U16(55).U8(0).U8(1).U32(0).CountedText(u"Keepers").Zeros(2).Add(Cape()),
               Message(kTownHoldersComplete).U32(0).U8(0)});
         reset();
-        EXPECT_EQ(trail.Take(), (Codes{0xC7, 0xC9}));
-        EXPECT_EQ((Codes{GuCliGetGuild(1) != nullptr, GuCliGetInvitationCount(GuildInvitationKind::kGuest),
-                         GuCliGetHallValue(), GuCliIsAvailable()}),
+        EXPECT_EQ(trail.Take(), (Notices{kAllianceCleared, ::kGuildLeft}));
+        EXPECT_EQ((Numbers{GuCliGetGuild(1) != nullptr, GuCliGetInvitationCount(GuildInvitationKind::kGuest),
+                           GuCliGetHallValue(), GuCliIsAvailable()}),
                   kept);
         EXPECT_FALSE(GuCliGetOwnGuildIndex() || GuCliGetMember(1) || GuCliGetEvent(0) || GuCliAllianceNext());
         EXPECT_EQ(GuCliGetLocationHolder(55)->guildName, u"Keepers");
@@ -178,11 +182,13 @@ TEST_F(Guilds, EachResetClearsOnlyItsPart) {
 
 TEST_F(Guilds, TheAnnouncementGoesToTheChat) {
     ChatTrail chat;
-    EXPECT_EQ(Tell({Message(kGuildAnnouncement).CountedText(u"Hi").CountedText(u"Bo")}), (Codes{0x7E, 0xD9}));
+    EXPECT_EQ(Tell({Message(kGuildAnnouncement).CountedText(u"Hi").CountedText(u"Bo")}),
+              (Notices{kChatLine, kGuildAnnouncementChanged}));
     EXPECT_EQ(chat.Take(), (ChatLines{{10,
                                        u"\x0314\x0107"
                                        u"Bo\x0001\x0108Hi\x0001"}}));
-    EXPECT_EQ(Tell({Message(kGuildAnnouncement).CountedText(u"").CountedText(u"Bo")}), Codes{0xD9});
+    EXPECT_EQ(Tell({Message(kGuildAnnouncement).CountedText(u"").CountedText(u"Bo")}),
+              Notices{kGuildAnnouncementChanged});
     EXPECT_EQ(GuCliGetAnnouncementAuthor(), u"");
 }
 
@@ -241,8 +247,8 @@ TEST_F(Guilds, AFullListTakesOnlyRepeatedInvitations) {
     Tell({Invitation(5, 1)});
     auto& invitations = GuCliState::Get().invitations;
     while (invitations.HasRoom()) invitations.AddAndNumber({}, &GuildClient::Invitation::slot);
-    EXPECT_EQ(Tell({Invitation(5, 1)}), (Codes{0xD3, 0xD2}));
-    EXPECT_EQ(Tell({Invitation(6, 1)}), Codes{});
+    EXPECT_EQ(Tell({Invitation(5, 1)}), (Notices{kGuildInvitationRemoved, kGuildInvitationAdded}));
+    EXPECT_EQ(Tell({Invitation(6, 1)}), Notices{});
 }
 
 TEST_F(Guilds, InvalidMessagesChangeNothing) {
@@ -251,7 +257,7 @@ TEST_F(Guilds, InvalidMessagesChangeNothing) {
                     Message(kGuildStatus).U16(9).U8(0), Message(kGuildStanding).U16(1).U8(255).U32(0),
                     Message(kGuildHallMap).U16(878), Message(kGuildMemberRank).U8(255),
                     Message(kGuildMemberChanged).CountedText(u"Ana"), Message(kGuildAllyGone).Add(Key(9))}),
-              Codes{});
+              Notices{});
     EXPECT_EQ(GuCliGetOwnRank(), GuildRank::kOfficer);
 }
 

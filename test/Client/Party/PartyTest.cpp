@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include "Client/AgentViews.h"
+#include "Client/Mission/MsCliLists.h"
 #include "Client/Party/PyCli.h"
 #include "Client/Party/PyCliEntry.h"
 #include "Client/Party/PyCliSearch.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
+#include "test/Client/ServerMessage.h"
 
 namespace {
 
@@ -53,72 +55,73 @@ protected:
     ~Parties() override { SetViews(nullptr); }
     void AvUpdateAgentAllyFlag(AgentId agent) override { recoloured.push_back(agent); }
 
-    Codes Tell(std::initializer_list<Bytes> messages) {
+    Notices Tell(std::initializer_list<Bytes> messages) {
         trail.Take();
         for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
         return trail.Take();
     }
-    static Codes Members() {
-        Codes ids;
+    static Numbers Members() {
+        Numbers ids;
         for (const PartyClient::Member& member : PyCliPartyGetMembers(kPartyOwn)) ids.push_back(member.id);
         return ids;
     }
 
     GameWorld world;
     NoticeTrail trail;
-    Codes start, recoloured;
+    Notices start;
+    Numbers recoloured;
 };
 
 TEST_F(Parties, MembersFollowTheRoster) {
-    EXPECT_EQ(start, (Codes{0x111, 0x11F}));
-    EXPECT_EQ(Members(), (Codes{3, 21, 4, 22}));
+    EXPECT_EQ(start, (Notices{kPartyOwnChanged, kPartyLeaderChanged}));
+    EXPECT_EQ(Members(), (Numbers{3, 21, 4, 22}));
 
     Heard left(::kPartyPlayerLeft);
-    EXPECT_EQ(Tell({Words(kPartyPlayerLeft, {7, 3})}), Codes{0x125});
+    EXPECT_EQ(Tell({Words(kPartyPlayerLeft, {7, 3})}), Notices{::kPartyPlayerLeft});
     EXPECT_EQ(left.records.at(0).party, 0u);
-    EXPECT_EQ(Members(), (Codes{4, 22}));
+    EXPECT_EQ(Members(), (Numbers{4, 22}));
     EXPECT_EQ(PyCliGetPartyOrBlank(kPartyOwn).heroes.size(), 1u);
 
-    EXPECT_EQ(Tell({Henchman(22), Henchman(4), Hero(4, 24, 0)}), (Codes{0x118, 0x11B}));
+    EXPECT_EQ(Tell({Henchman(22), Henchman(4), Hero(4, 24, 0)}), (Notices{kPartyHenchmanJoined, kPartyHeroJoined}));
     for (int twice = 0; twice < 2; ++twice) PyCliPartyAddMinion(7, 30);
-    EXPECT_EQ(trail.Take(), Codes{0x138});
-    EXPECT_EQ(Members(), (Codes{4, 24, 22, 4, 30}));
+    EXPECT_EQ(trail.Take(), Notices{kPartyMinionJoined});
+    EXPECT_EQ(Members(), (Numbers{4, 24, 22, 4, 30}));
     EXPECT_EQ(PyCliPartyFindMemberByAgent(kPartyOwn, 4)->position, 3u);
     EXPECT_EQ(PyCliPartyFindMemberByPlayer(7, 4)->position, 0u);
 
     EXPECT_EQ(Tell({Words(kPartyHeroLeft, {7, 4, 24}), Words(kPartyHeroLeft, {7, 3, 21}), Words(kHenchmanLeft, {7, 22}),
                     Words(kAllHenchmenLeft, {7})}),
-              (Codes{0x11C, 0x119, 0x11A}));
-    EXPECT_EQ(Members(), (Codes{4, 30}));
-    EXPECT_EQ(recoloured, (Codes{4, 24, 30, 24, 21, 22}));
+              (Notices{::kPartyHeroLeft, kPartyHenchmanLeft, kPartyAllHenchmenLeft}));
+    EXPECT_EQ(Members(), (Numbers{4, 30}));
+    EXPECT_EQ(recoloured, (Numbers{4, 24, 30, 24, 21, 22}));
 }
 
 TEST_F(Parties, AHeroWhoComesBackAsAnotherAgentTakesTheOldPlace) {
-    EXPECT_EQ(Tell({Hero(3, 31, 5), Words(kPartyHeroLeft, {7, 3, 21})}), (Codes{0x11C, 0x11B}));
-    EXPECT_EQ(Members(), (Codes{3, 31, 4, 22}));
+    EXPECT_EQ(Tell({Hero(3, 31, 5), Words(kPartyHeroLeft, {7, 3, 21})}), (Notices{::kPartyHeroLeft, kPartyHeroJoined}));
+    EXPECT_EQ(Members(), (Numbers{3, 31, 4, 22}));
 
     Tell({Hero(4, 24, 0), Hero(4, 25, 0)});  // hero 0 means any unknown hero, so these messages add two heroes
-    EXPECT_EQ(Members(), (Codes{3, 31, 4, 24, 25, 22}));
+    EXPECT_EQ(Members(), (Numbers{3, 31, 4, 24, 25, 22}));
 }
 
 TEST_F(Parties, APartyThatIsSentAgainKeepsItsPlaceAndItsMinions) {
     const PartyClient::Party* before = &PyCliGetPartyOrBlank(kPartyOwn);
     PyCliPartyAddMinion(0, 30);
-    EXPECT_EQ(Tell({Words(kPartyBegins, {7}), Player(7, 9)}), Codes{});
+    EXPECT_EQ(Tell({Words(kPartyBegins, {7}), Player(7, 9)}), Notices{});
     EXPECT_EQ(Members().size(), 5u);
     Tell({Words(kPartyComplete, {7})});
     EXPECT_EQ(&PyCliGetPartyOrBlank(7), before);
-    EXPECT_EQ(Members(), (Codes{9, 30}));
+    EXPECT_EQ(Members(), (Numbers{9, 30}));
 }
 
 TEST_F(Parties, PlayersFlagsChange) {
     EXPECT_EQ(Tell({Words(kPartyPlayerIsFlagged, {7, 3}), Words(kPartyPlayerIsAbsent, {7, 3}),
                     Words(kPartyPlayerReady, {7, 3}).U8(1)}),
-              (Codes{0x124, 0x123, 0x126}));
+              (Notices{kPartyPlayerFlagged, kPartyPlayerAbsent, kPartyPlayerReadyChanged}));
     const PartyClient::Player& player = *PyCliPartyFindPlayer(kPartyOwn, 3);
     EXPECT_TRUE(player.isFlagged && !player.isPresent && player.isReady);
     EXPECT_EQ(Tell({Words(kPartyPlayerIsUnflagged, {7, 3}), Words(kPartyPlayerIsPresent, {7, 3})}),
-              (Codes{0x122, 0x121}));
+              (Notices{kPartyPlayerUnflagged, kPartyPlayerPresent}));
     EXPECT_TRUE(!player.isFlagged && player.isPresent);
 }
 
@@ -141,7 +144,7 @@ TEST_F(Parties, OnlyOpenInvitationsAreAnsweredAndOnlyByTheLeader) {
           Words(kPartyComplete, {9})});
     EXPECT_EQ(Tell({Words(kSentPartyInvitation, {8}), Words(kReceivedPartyInvitation, {9}),
                     Words(kReceivedPartyInvitation, {8})}),
-              (Codes{0x11E, 0x11D}));
+              (Notices{kPartyInvitationSent, kPartyInvitationReceived}));
     EXPECT_TRUE(PyCliIsPlayerInvited(6));
     for (uint32_t party : {8, 9}) {
         PyCliAcceptInvitation(party);
@@ -184,14 +187,16 @@ TEST_F(Parties, RequestsHaveTheRightBytes) {
 }
 
 TEST_F(Parties, ABattleChoiceAndAMissionEntryEachLockTheParty) {
-    EXPECT_EQ(Tell({Words(kGuideModeEnds, {})}), Codes{});
+    EXPECT_EQ(Tell({Words(kGuideModeEnds, {})}), Notices{});
     EXPECT_FALSE(PyCliIsLocked());
-    EXPECT_EQ(Tell({Words(kGuideModeBegins, {}), Words(kGuideModeBegins, {})}), (Codes{0x127, 0x115}));
-    EXPECT_EQ(Tell({EntryState(1, u"\x0103"), EntryState(3, u"\x0103")}), (Codes{0x12D, 0x12A}));
+    EXPECT_EQ(Tell({Words(kGuideModeBegins, {}), Words(kGuideModeBegins, {})}),
+              (Notices{kPartyLockChanged, kPartyChoosingBattleChanged}));
+    EXPECT_EQ(Tell({EntryState(1, u"\x0103"), EntryState(3, u"\x0103")}),
+              (Notices{kPartyEnteringChanged, kPartyStatusLine}));
     EXPECT_TRUE(PyCliIsEntryPending());
-    EXPECT_EQ(Tell({Words(kGuideModeEnds, {})}), (Codes{0x113, 0x115}));
+    EXPECT_EQ(Tell({Words(kGuideModeEnds, {})}), (Notices{kMsScheduleChanged, kPartyChoosingBattleChanged}));
     EXPECT_TRUE(PyCliIsLocked());
-    EXPECT_EQ(Tell({EntryState(0)}), (Codes{0x12D, 0x127}));
+    EXPECT_EQ(Tell({EntryState(0)}), (Notices{kPartyEnteringChanged, kPartyLockChanged}));
 
     Tell({EntryState(1), Words(kMapMustBeChosen, {})});
     EXPECT_TRUE(PyCliIsToChooseAMap());
@@ -212,9 +217,9 @@ TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
     Tell({Message(kBattleEntryFailed).U8(1), Message(kPartyLeadership).U8(0)});
     PyCliEnterMissionDefault(0);
 
-    Codes codes;
+    Numbers codes;
     for (const PartyEntryError& error : failed.records) codes.push_back(error.code);
-    EXPECT_EQ(codes, (Codes{42, 2, 42, 2, 80, 55}));
+    EXPECT_EQ(codes, (Numbers{42, 2, 42, 2, 80, 55}));
     EXPECT_EQ(world.Sent(), Hex(Words(kEnterGuideMode, {kEnterBattle}).U8(1).CountedText(u"x")));
 
     Tell({Message(kPartyLeadership).U8(1)});
@@ -232,7 +237,8 @@ TEST_F(Parties, ErrorsComeWithTheirTexts) {
     ChatTrail chat;
     EXPECT_EQ(Tell({Message(kPartyRequestFailed).U8(9), Message(kGuideModeRequestFailed).U8(33),
                     Message(kEntryCancelFailed).U8(46), Message(kPartyRequestFailed).U8(70)}),
-              (Codes{0x7E, 0x116, 0x7E, 0x114, 0x7E, 0x129, 0x7E, 0x116}));
+              (Notices{kChatLine, ::kPartyRequestFailed, kChatLine, kPartyBattleChoiceFailed, kChatLine,
+                       kPartyCancelFailed, kChatLine, ::kPartyRequestFailed}));
     EXPECT_EQ(chat.Take(), (ChatLines{{10, TextEncodeId(2585)},
                                       {10, TextEncodeId(2599)},
                                       {10, TextEncodeFormat(2601, {{kNum1, 0}, {kNum2, 0}})},
@@ -256,20 +262,21 @@ TEST_F(Parties, MissionChoicesAreAskedForOnce) {
     PyCliRequestMissionChoices();
     EXPECT_EQ(world.Sent(), Hex(Words(kListMissionChoices, {})));
     ASSERT_EQ(choices.records.size(), 2u);
-    EXPECT_EQ(choices.records[1].maps, (Codes{55, 2}));
+    EXPECT_EQ(choices.records[1].maps, (Numbers{55, 2}));
     EXPECT_EQ(choices.records[1].options.at(0).description, 9u);
-    EXPECT_EQ(Tell({Words(kMissionChoices, {1, 55}).U8(0)}), Codes{});
+    EXPECT_EQ(Tell({Words(kMissionChoices, {1, 55}).U8(0)}), Notices{});
 }
 
 TEST_F(Parties, TheSearchKeepsTheLinksOfThePlayersEntry) {
     EXPECT_EQ(Tell({Search(1), Search(2), Search(3), Search(3), Words(kOwnSearchEntry, {1})}),
-              (Codes{0x130, 0x130, 0x130, 0x133, 0x131}));
+              (Notices{kPartySearchAdded, kPartySearchAdded, kPartySearchAdded, kPartySearchChanged,
+                       kPartySearchOwnChanged}));
     const PartyClient::SearchEntry& entry = *PyCliSearchGet(2);
-    EXPECT_EQ((Codes{entry.district, entry.valueH, entry.valueJ, entry.category, entry.valueF, entry.valueN}),
-              (Codes{2, 3, 5, 6, 7, 13}));
+    EXPECT_EQ((Numbers{entry.district, entry.valueH, entry.valueJ, entry.category, entry.valueF, entry.valueN}),
+              (Numbers{2, 3, 5, 6, 7, 13}));
     EXPECT_EQ(Tell({Words(kJoinRequest, {1, 2}), Words(kJoinRequest, {3, 1}), Words(kJoinRequest, {2, 3}),
                     Words(kJoinRequest, {1, 9})}),
-              (Codes{0x136, 0x134}));
+              (Notices{kPartySearchJoinRequestSent, kPartySearchJoinRequestReceived}));
     EXPECT_TRUE(PyCliSearchIsLinkedTo(2) && PyCliSearchIsLinkedFrom(3) && !PyCliSearchIsLinkedFrom(2));
 
     Heard changed(kPartySearchChanged);
@@ -277,7 +284,8 @@ TEST_F(Parties, TheSearchKeepsTheLinksOfThePlayersEntry) {
     ASSERT_EQ(changed.records.size(), 1u);
     EXPECT_EQ(changed.records[0].what, 4u);
     EXPECT_EQ(Tell({Words(kJoinRequestEnds, {3, 1}), Words(kSearchEntryGone, {3}), Words(kSearchEntryGone, {2})}),
-              (Codes{0x135, 0x132, 0x135, 0x132}));
+              (Notices{kPartySearchJoinRequestEnded, kPartySearchRemoved, kPartySearchJoinRequestEnded,
+                       kPartySearchRemoved}));
 }
 
 TEST_F(Parties, InvalidMessagesChangeNothing) {
@@ -287,9 +295,9 @@ TEST_F(Parties, InvalidMessagesChangeNothing) {
                     Words(kSearchEntryGone, {1}), Message(kPartyRequestFailed).U8(80),
                     Message(kMissionEntryFailed).U8(255), Message(kBattleEntryFailed).U8(8),
                     Message(kTravelWarning).U8(255), Words(kMissionChoices, {1, 877}).U8(1).Zeros(12)}),
-              Codes{});
+              Notices{});
     EXPECT_TRUE(PyCliIsLeader());
-    EXPECT_EQ(Members(), (Codes{3, 21, 4, 22}));
+    EXPECT_EQ(Members(), (Numbers{3, 21, 4, 22}));
 }
 
 }  // namespace

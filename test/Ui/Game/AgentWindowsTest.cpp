@@ -116,7 +116,7 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
     Sent();
     Tap(Answers()[0]);
     Tap(Answers()[2]);
-    EXPECT_EQ(Requests(), "63 5");
+    EXPECT_EQ(Requests(), Request(kAnswerCharacter, 5));
     Tap(Answers()[1]);
     EXPECT_FALSE(GmViewGet(kGmNpcWindow));
 
@@ -126,7 +126,7 @@ TEST_F(Agents, ATalkTakesOneAnswer) {
     Tap(Answers()[0]);
     EXPECT_EQ(Requests(), "");
     FrameBroadcast(kUiUrlDeclined, "");
-    EXPECT_EQ(Requests(), "63 9");
+    EXPECT_EQ(Requests(), Request(kAnswerCharacter, 9));
 }
 
 TEST_F(Agents, ADoubleClickOnAnAnswerDoesntAnswerTheNextQuestion) {
@@ -141,10 +141,10 @@ TEST_F(Agents, ADoubleClickOnAnAnswerDoesntAnswerTheNextQuestion) {
     Tap(Answers()[1]);
     ASSERT_TRUE(GmViewGet(kGmNpcWindow));
     Tap(Answers()[0]);
-    EXPECT_EQ(Requests(), "63 5");
+    EXPECT_EQ(Requests(), Request(kAnswerCharacter, 5));
     Live(150);
     Tap(Answers()[0]);
-    EXPECT_EQ(Requests(), "63 6");
+    EXPECT_EQ(Requests(), Request(kAnswerCharacter, 6));
 }
 
 TEST_F(Agents, ALongSpeechGivesWayToTheNext) {
@@ -302,7 +302,8 @@ TEST_F(Agents, ACommanderGetsAHeroWhoComesLateAndGivesItOrders) {
     Tap(At({kGmHeroCommander, 8}));
     Say(kHeroTarget, {105, kFoe});
     Tap(At({kGmHeroCommander, 8}));
-    EXPECT_EQ(Requests(), "23 105 2, 24 105 20, 24 105 0");
+    EXPECT_EQ(Requests(), Request(kSetCompanionBehaviour, 105, 2) + Request(kSetCompanionTarget, 105, kFoe) +
+                              Request(kSetCompanionTarget, 105, 0));
     Say(kBuffAdded, {105, 9, 1, 1, 30.0f});
     EXPECT_EQ(UiGetChildren(At({kGmHeroCommander, 4})).size(), 1u);
     EXPECT_TRUE(UiGetChildren(At({kGmHeroCommander, 9})).empty()) << "this hero maintains no effect";
@@ -327,7 +328,7 @@ TEST_F(Agents, KeysUseTheSkillsOfHeroes) {
     KeyDown('L');
     Press('J');
     KeyUp('L');
-    EXPECT_EQ(Requests(), "32 109 1 0 20, 28 109 2");
+    EXPECT_EQ(Requests(), Request(kUseHeroSkill, 109, 1, 0, kFoe) + Request(kToggleHeroSkill, 109, 2));
 }
 
 TEST_F(Agents, APetCanBeCalledOffAfterItsCommanderWasClosed) {
@@ -346,8 +347,9 @@ TEST_F(Agents, APetCanBeCalledOffAfterItsCommanderWasClosed) {
         for (int i = 0; i < 2; ++i) FrameBroadcast(kGmTogglePetCommander, kPet);
         if (behaviour != kUnknown) AvSelectSetTarget(kPet);  // a friend, whom the pet can't attack instead
         Tap(At({kGmPetCommander, 0}));
-        EXPECT_EQ(Requests(),
-                  behaviour == kUnknown ? "24 22 20, 23 22 0, 24 22 0" : "24 22 20, 23 22 0, 24 22 0, 23 22 1");
+        const std::string calledOff = Request(kSetCompanionTarget, kPet, kFoe) +
+                                      Request(kSetCompanionBehaviour, kPet, 0) + Request(kSetCompanionTarget, kPet, 0);
+        EXPECT_EQ(Requests(), behaviour == kUnknown ? calledOff : calledOff + Request(kSetCompanionBehaviour, kPet, 1));
     }
 }
 
@@ -389,7 +391,7 @@ TEST_F(Looks, DyesMixAndWarn) {
     Drop(At({kGmDye, 6}), GmItemDrag{102});
     Sent();
     Push(At({kGmDye, 0}));
-    EXPECT_EQ(SentIds(), "109");
+    EXPECT_EQ(SentIds(), Numbers{kDyeItem});
     EXPECT_FALSE(GmViewGet(kGmDye));
 }
 
@@ -405,7 +407,7 @@ TEST_F(Looks, AMakeoverIsSentOnlyIfTheAccountCanPayForIt) {
     Say(kAccountFeature, {102, 1, 0});
     Push(At({kGmHairStyle, kApply}));
     FrameNotifyParent(At({kGmHairStyle, kQuestion}), kDlgMsgYes);
-    EXPECT_EQ(Requests(), "88 " + std::to_string(0x00100001 ^ CharDataPackField(kAppearanceBodyType, 1)));
+    EXPECT_EQ(Requests(), Request(kBuyLooks, 0x00100001 ^ CharDataPackField(kAppearanceBodyType, 1)));
 }
 
 TEST_F(Looks, ADollIsSeenFromTheSameSideWhileItsLookChanges) {
@@ -440,7 +442,8 @@ TEST_F(Looks, AMercenaryIsEnlistedOnceAndDismissedByName) {
         Push(At({kGmMercenaries, kQuestion, 2}));
     }
     Push(At({kGmMercenaries, kEnlist}));
-    EXPECT_EQ(Requests(), "35 28, 89 28 0, 35 28, 89 28 1");
+    EXPECT_EQ(Requests(), Request(kKickHero, 28) + Request(kSetHeroLooks, 28, 0) + Request(kKickHero, 28) +
+                              Request(kSetHeroLooks, 28, 1));
     EXPECT_FALSE(FrameIsEnabled(At({kGmMercenaries, kEnlist})));
 }
 

@@ -273,7 +273,7 @@ TEST_F(Camera, ComesBackFromACinematic) {
     EXPECT_NEAR(Distance(), 900, 100);
     world.Sent();
     Press('W');
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
 
     Say(kCinematicEnds);
     Settle();
@@ -376,7 +376,7 @@ TEST_F(Camera, FliesOnlyForDevelopers) {
     const float x = GmCamGetCurrentView().lookAt.x;
     Press('W', 1000);
     EXPECT_GT(GmCamGetCurrentView().lookAt.x, x + 500);
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
     Say(kPermissions, {0});
     EXPECT_FALSE(GmCamGetModeRequest(kGmCamFree));
 }

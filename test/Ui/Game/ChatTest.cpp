@@ -49,17 +49,17 @@ TEST_F(Chat, ALineIsSentWithThePrefixOfItsTab) {
     Press(kKeyEnter);
     EXPECT_TRUE(FrameHasFocus(Part(kMessage)));
     TypeWithShift('2', u'@');
-    EXPECT_EQ(Send(u"hi"), "103 @hi 0");
+    EXPECT_EQ(Send(u"hi"), Request(kSay, "@hi", 0));
     EXPECT_TRUE(GmViewSend(kGmChat, GmChatIsClosed));
-    EXPECT_EQ(Send(u"!hi"), "103 !hi 0");
+    EXPECT_EQ(Send(u"!hi"), Request(kSay, "!hi", 0));
     EXPECT_EQ(Send(u"  "), "");
-    EXPECT_EQ(Send(u"/.chatDump"), "103 /.chatDump 0");
+    EXPECT_EQ(Send(u"/.chatDump"), Request(kSay, "/.chatDump", 0));
     Heard help(kGmOpenHelpGuide);
     EXPECT_EQ(Send(u"/HILFE"), "");
     EXPECT_EQ(help.count, 1u);
 
     FrameBroadcast(::kGuildLeft);
-    EXPECT_EQ(Send(u"hi"), "103 !hi 0");
+    EXPECT_EQ(Send(u"hi"), Request(kSay, "!hi", 0));
     EXPECT_EQ(GmChatComposeLine({kChatWhisper, u"Ana", u"hi"}), u"\"Ana,hi");
     EXPECT_EQ(GmChatGetTextLimit({kChatWhisper, u"Ana", u""}), 116u);
 }
@@ -68,10 +68,10 @@ TEST_F(Chat, ASignPicksItsTabWhereverTheKeyboardHasIt) {
     Enter(kField);
     Type(Part(kName), u"Bo");
     for (bool isOpen : {false, true})
-        for (auto [typed, sent] : {std::pair(u'@', "103 @hi 0"), {u'"', "103 \"Bo,hi 0"}}) {
+        for (auto [typed, sent] : {std::pair(u'@', "@hi"), {u'"', "\"Bo,hi"}}) {
             if (isOpen) Press(kKeyEnter);
             TypeWithShift('2', typed);
-            EXPECT_EQ(Send(u"hi"), sent) << isOpen;
+            EXPECT_EQ(Send(u"hi"), Request(kSay, sent, 0)) << isOpen;
         }
     Press(kKeyEnter);
     for (auto [key, typed] : {std::pair<uint32_t, char16_t>(kKeyQuote, u'Ä'), {'1', u'1'}}) {
@@ -83,7 +83,7 @@ TEST_F(Chat, ASignPicksItsTabWhereverTheKeyboardHasIt) {
     FrameBroadcast(::kGuildLeft);
     FrameSetFocus(0);
     TypeWithShift('2', u'"');
-    EXPECT_EQ(Send(u"hi"), "103 \"Bo,hi 0");
+    EXPECT_EQ(Send(u"hi"), Request(kSay, "\"Bo,hi", 0));
 }
 
 TEST_F(Chat, ForeignLettersAreMarkedAndHoldTheLineBack) {
@@ -194,11 +194,11 @@ TEST_F(Chat, OtherPlayersWordsAreQuotedFilteredAndLinked) {
 
 TEST_F(Chat, TheVoteSendsTheChoiceThatItShows) {
     Enter(kTown);
-    for (const auto& [isAllowed, sent] : {std::pair{0, "101 Bo 2"}, {1, "101 Bo 3"}}) {
+    for (const auto& [isAllowed, choice] : {std::pair{0, 2}, {1, 3}}) {
         PrefSetValue(kPrefVote, 3);
         Say(kPlayerToReport, {u"Bo", isAllowed});
         Push(At({kGmVote, 7}));
-        EXPECT_EQ(Requests(), sent);
+        EXPECT_EQ(Requests(), Request(kReportPlayer, "Bo", choice));
         EXPECT_FALSE(GmViewGet(kGmVote));
     }
 }
@@ -238,7 +238,7 @@ TEST_F(Chat, OneLineTellsOfAFriendWhoIsAlsoInTheGuild) {
 TEST_F(Chat, SendsLinesWhileTheFriendsWindowWaitsForALogin) {
     Enter(kField);
     Press('N');
-    EXPECT_EQ(Send(u"hi"), "103 !hi 0");
+    EXPECT_EQ(Send(u"hi"), Request(kSay, "!hi", 0));
 }
 
 TEST_F(Chat, TheFriendsListFollowsTheLoginServer) {

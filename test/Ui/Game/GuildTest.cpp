@@ -110,7 +110,7 @@ TEST_F(GuildWindow, OffersOnlyWhatTheRankAllows) {
     EXPECT_FALSE(Choose(Row(kMember, u"Bo"), GuildRequest::kHandOver));
     EXPECT_TRUE(Choose(Row(kMember, u"Bo"), GuildRequest::kPromote));
     EXPECT_TRUE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kLeaveGuild));
-    EXPECT_EQ(SentIds(), "193 191");
+    EXPECT_EQ(SentIds(), (Numbers{kPromoteMember, kLeaveGuild}));
 
     Say(kOwnGuildRank, {5});
     EXPECT_FALSE(Choose(Row(kOfficer, u"Ada"), GuildRequest::kDisband));
@@ -123,11 +123,11 @@ TEST_F(GuildWindow, DoesntMistakeALateAnswerForAnother) {
     Join(kLeader);
     Add(u"Bo", kMember);
     Choose(Row(kMember, u"Bo"), GuildRequest::kExpelMember);
-    const uint32_t expelling = SentCookie(GameMessages::kKickMember);
+    const uint32_t expelling = SentCookie(kKickMember);
     GmViewCloseWindow(kGmGuild);
     GmViewOpenWindow(kGmGuild);
     Choose(Row(kMember, u"Bo"), GuildRequest::kPromote);
-    const uint32_t promoting = SentCookie(GameMessages::kPromoteMember);
+    const uint32_t promoting = SentCookie(kPromoteMember);
     Say(kGuildAnswer, {expelling, 0});
     EXPECT_EQ(lines, "");
     Say(kGuildAnswer, {promoting, 0});
@@ -137,7 +137,7 @@ TEST_F(GuildWindow, DoesntMistakeALateAnswerForAnother) {
 TEST_F(GuildWindow, ReportsARefusalThatArrivesAtOnce) {
     Join(kMember);
     EXPECT_EQ(GuildTransactionStart(GuildRequest::kExpelMember, {u"Bo"}, u"Bo"), 0u);
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
     EXPECT_TRUE(At({kGmGuild, kFailureBox}));
 }
 
@@ -183,7 +183,7 @@ TEST_F(GuildWindow, InvitesOnlyWithTheGoldForIt) {
     Say(kGoldGained, {kInventory, 1});
     Push(At(box, {0}));
     Agree(At(box, {4}));
-    EXPECT_TRUE(Requests().ends_with(" Cy 2"));
+    EXPECT_TRUE(Requests().ends_with(" Cy 2; "));
     EXPECT_EQ(CtlEditGetText(At(box, {1})), u"");
 }
 
@@ -195,7 +195,7 @@ TEST_F(GuildWindow, ARefusedAnnouncementIsTakenBack) {
     Say(kGuildAnnouncement, {u"Theirs", u"Dora"});
     Push(At(panel, {5}));
     EXPECT_EQ(CtlEditGetText(text), u"Mine");
-    Say(kGuildAnswer, {SentCookie(GameMessages::kAnnounce), 25});
+    Say(kGuildAnswer, {SentCookie(kAnnounce), 25});
     EXPECT_EQ(CtlEditGetText(text), u"Theirs");
 
     Push(At(panel, {3}));
@@ -214,7 +214,7 @@ TEST_F(GuildWindow, AGuestCanTravelAndAnAllianceIsAcceptedOnce) {
     Say(kGuildInvitation, {8, 0, 0, 0, u"Allies", u"A", u"Ida", 0, 0, 0});
     Push(At(PageOf(kAlliance), {2, 2}));
     Push(At(PageOf(kAlliance), {2, 2}));
-    EXPECT_EQ(SentIds(), "186");
+    EXPECT_EQ(SentIds(), Numbers{kAcceptInvitation});
     Say(kGuildInvitationGone, {8, 0, 0, 0, 0});
     EXPECT_FALSE(At(PageOf(kAlliance), {2}));
 }
@@ -227,7 +227,7 @@ TEST_F(GuildWindow, ARepeatedInvitationIsNotMistakenForAnother) {
     const auto invite = [this](int key) { Say(kGuildInvitation, {key, 0, 0, 0, u"Hosts", u"H", u"Ida", 0, 0, 2}); };
     for (int key : {7, 8, 7}) invite(key);
     Push(At({kGmGuild, 0, kToJoin, kAccept}));
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
 
     // After an answer, the next invitation can be answered at once.
     CtlFrameListSelect(At({kGmGuild, 0, kToJoin, 1}), 2);
@@ -261,7 +261,7 @@ TEST_F(GuildWindow, ExpelsTheChosenAlly) {
     Push(At(page, {kExpel}));
     Agree(At(page, {kQuestion}));
     EXPECT_FALSE(FrameIsEnabled(At(page, {kExpel})));
-    Say(kGuildAnswer, {SentCookie(GameMessages::kKickGuild), 0});
+    Say(kGuildAnswer, {SentCookie(kKickGuild), 0});
     EXPECT_TRUE(FrameIsEnabled(At(page, {kExpel})));
     Say(kGuildAllyGone, {2, 0, 0, 0});
     EXPECT_FALSE(Group(2, kAlliance) || FrameIsEnabled(At(page, {kExpel})));

@@ -3,7 +3,7 @@
 //     TEST_F(InGame, Walks) {
 //         Enter(kTown);
 //         Press('W');
-//         EXPECT_EQ(SentIds(), "65 75");
+//         EXPECT_EQ(SentIds(), (Numbers{kMoveByKeys, kStopHere}));
 //     }
 //
 // Only one of these tests can run in a process. ctest starts one for each; a debugger needs --gtest_filter.
@@ -55,6 +55,7 @@ template <class Device, class Content = FormsArchive>
 class InGameOn : Content, public Device {
 protected:
     using enum GameMessages::News;  // where a notice has the same name, write ::kGuildLeft
+    using enum GameMessages::Request;
 
     static constexpr AgentId kOwn = InMap::kOwn;
     static constexpr uint32_t kTown = 0, kField = 1, kFrameMs = 20;
@@ -131,9 +132,9 @@ protected:
         for (ByteCursor rest = bytes; auto message = TakeMessage(rest, GameLayouts());) messages.push_back(*message);
         return messages;
     }
-    std::string SentIds() {
-        std::string ids;
-        for (const ClientMessage& message : Sent()) ids += (ids.empty() ? "" : " ") + std::to_string(message.id);
+    Numbers SentIds() {
+        Numbers ids;
+        for (const ClientMessage& message : Sent()) ids.push_back(message.id);
         return ids;
     }
 

@@ -99,19 +99,19 @@ protected:
         PointAt(Middle(to));
         Live(40);
     }
-    std::string Drop(HFrame from, HFrame to) {
+    Numbers Drop(HFrame from, HFrame to) {
         Carry(from, to);
         Release(kLeft);
         Live(300);
         return SentIds();
     }
-    std::string UseOn(int32_t tool, GmDragKind kind, int32_t target) {
+    Numbers UseOn(int32_t tool, GmDragKind kind, int32_t target) {
         InvSlotAim(Slot(tool), {kind, nullptr});
         Click(Middle(Slot(target)));
         Live(300);
         return SentIds();
     }
-    std::string Activate(HFrame button) {
+    Numbers Activate(HFrame button) {
         CtlBtnActivate(button);
         Live(300);
         return SentIds();
@@ -170,12 +170,12 @@ TEST_F(Inventory, LeavesTheBarsAndTheStorageInSight) {
 }
 
 TEST_F(Inventory, DropsAskTheServerAndChangeNothing) {
-    EXPECT_EQ(Drop(Slot(0), Slot(5)), "117");
-    EXPECT_EQ(Drop(Slot(0), BagButton(1)), "117");
-    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 3})), "52");
-    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 5})), "");  // a sword can't be worn in this slot
-    EXPECT_EQ(Drop(Slot(2), BagButton(2)), "110");
-    EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "119");
+    EXPECT_EQ(Drop(Slot(0), Slot(5)), Numbers{kMoveItem});
+    EXPECT_EQ(Drop(Slot(0), BagButton(1)), Numbers{kMoveItem});
+    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 3})), Numbers{kEquipItem});
+    EXPECT_EQ(Drop(Slot(0), Find(kGmInventory, {7, 5})), Numbers{});  // a sword can't be worn in this slot
+    EXPECT_EQ(Drop(Slot(2), BagButton(2)), Numbers{kEquipBag});
+    EXPECT_EQ(Drop(BagButton(0), BagButton(1)), Numbers{kSwapBags});
     EXPECT_EQ(ItemImageMsgGetItem(Slot(0)), kBlade);
 
     Say(kItemMoved, {kOwner, kBlade, kBackpack, 5});
@@ -187,20 +187,20 @@ TEST_F(Inventory, ItemsDontFallThroughWindowsToTheGround) {
     Say(kNextMap, {InMap::kOwnPlayer, 2, kField, 0, 0, 0});
     const HFrame friends = GmViewOpenWindow(kGmFriends);
     Live(100);
-    EXPECT_EQ(Drop(Slot(0), friends), "");
+    EXPECT_EQ(Drop(Slot(0), friends), Numbers{});
     Carry(Slot(0), friends);
     PointAt({0.5f, 0.6f});
     Release(kLeft);
-    EXPECT_EQ(SentIds(), "48") << "beside the window";
+    EXPECT_EQ(SentIds(), Numbers{kDropItem}) << "beside the window";
 }
 
 TEST_F(Inventory, TheTrashAsksFirstAndKeepsTheBackpack) {
-    EXPECT_EQ(Drop(BagButton(0), BagButton(5)), "");
+    EXPECT_EQ(Drop(BagButton(0), BagButton(5)), Numbers{});
     EXPECT_FALSE(Find(kGmInventory, {6, 5, 0}));
-    EXPECT_EQ(Drop(Slot(0), BagButton(5)), "");
+    EXPECT_EQ(Drop(Slot(0), BagButton(5)), Numbers{});
     FrameNotifyParent(Find(kGmInventory, {6, 5, 0}), 10);
     Live(300);
-    EXPECT_EQ(SentIds(), "108");
+    EXPECT_EQ(SentIds(), Numbers{kDestroyItem});
 }
 
 TEST_F(Inventory, TheTrashAlwaysAsksAboutTheCurrentNumber) {
@@ -210,7 +210,7 @@ TEST_F(Inventory, TheTrashAlwaysAsksAboutTheCurrentNumber) {
     const std::u16string question = CtlTextMlGetTextBeforeMark(Find(kGmInventory, {6, 5, 0, kText}));
     EXPECT_EQ(ReadCoded(question.c_str()), "(793 (2357 4(40000)))");
     CtlBtnActivate(Find(kGmInventory, {6, 5, 0, kOk}));
-    EXPECT_EQ(SentIds(), "108");
+    EXPECT_EQ(SentIds(), Numbers{kDestroyItem});
 }
 
 TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
@@ -225,7 +225,7 @@ TEST_F(Inventory, ADragOpensTheBagThatItRestsOnAndEndsWithItsItem) {
         Say(message, {kOwner, id});
         Release(kLeft);
         Live(300);
-        EXPECT_EQ(SentIds(), "");
+        EXPECT_EQ(SentIds(), Numbers{});
         EXPECT_FALSE(Slot(0));
     }
 }
@@ -299,14 +299,15 @@ TEST_F(Inventory, SalvageGoesOnThroughAStack) {
     PutInBackpack(kTakenClaw, 4);
     OfferSalvage(kClaws);
     EXPECT_FALSE(GmViewGet(kGmSalvage));  // the player hasn't begun to salvage
-    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
+    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), Numbers{kSalvage});
     OfferSalvage(kTakenClaw);
     for (int i = 0; i < 2; ++i) {
-        EXPECT_EQ(Activate(Find(kGmSalvage, {2})), i ? "124 125" : "125");
+        EXPECT_EQ(Activate(Find(kGmSalvage, {2})),
+                  (i ? Numbers{kFinishSalvage, kSalvageMaterials} : Numbers{kSalvageMaterials}));
         EXPECT_FALSE(FrameIsEnabled(Find(kGmSalvage, {2})));
         Say(kSalvagedMaterials);
     }
-    EXPECT_EQ(Activate(Find(kGmSalvage, {1})), "124 123");
+    EXPECT_EQ(Activate(Find(kGmSalvage, {1})), (Numbers{kFinishSalvage, kCancelSalvage}));
     EXPECT_FALSE(GmViewGet(kGmSalvage));
 }
 
@@ -317,10 +318,10 @@ TEST_F(Inventory, ALateOfferToSalvageDoesntCostThePlayerAnotherItem) {
     Put({.id = kTakenClaw, .type = 30, .flags = kItemStacks | kItemRare, .quantity = 3, .recipe = 1, .file = 701},
         kStack);
     for (int32_t latest : {kStack, kSword}) {
-        EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), "122");
-        EXPECT_EQ(UseOn(7, kGmDragSalvageKit, latest), "122");
+        EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 3), Numbers{kSalvage});
+        EXPECT_EQ(UseOn(7, kGmDragSalvageKit, latest), Numbers{kSalvage});
         for (uint32_t earlier : {kClaws, kLooseClaw}) OfferSalvage(earlier);
-        EXPECT_EQ(SentIds(), "") << latest;
+        EXPECT_EQ(SentIds(), Numbers{}) << latest;
     }
     OfferSalvage(kBlade, {kHilt});
     EXPECT_TRUE(GmViewGet(kGmSalvage));
@@ -329,24 +330,25 @@ TEST_F(Inventory, ALateOfferToSalvageDoesntCostThePlayerAnotherItem) {
 TEST_F(Inventory, KeysForTheGameDontAgreeToLoseAPreciousItem) {
     Put({.id = kClaws, .type = 30, .flags = kItemRare, .recipe = 1}, 3);
     Put({.id = kKit + 50, .type = kItemTypeKit, .flags = kItemUsable, .modifiers = {Line(606, kInvKitPlain)}}, 8);
-    EXPECT_EQ(UseOn(8, kGmDragSalvageKit, 3), "122");
+    EXPECT_EQ(UseOn(8, kGmDragSalvageKit, 3), Numbers{kSalvage});
     OfferSalvage(kClaws);
     Press(kKeySpace);  // to attack, or to take the next thing from the ground
     Press(kKeyEnter);  // to begin or send a chat line
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
     EXPECT_TRUE(GmViewGet(kGmSalvageQuestion));
     Live(500);
     Press(kKeyEnter);
-    EXPECT_EQ(SentIds(), "125");
+    EXPECT_EQ(SentIds(), Numbers{kSalvageMaterials});
     EXPECT_FALSE(GmViewGet(kGmSalvageQuestion));
 }
 
 TEST_F(Inventory, AnUpgradeOverAnotherIsConfirmed) {
     for (int32_t button : {0, 1}) {
-        EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "131");
+        EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), Numbers{kUpgrade});
         Say(kUpgradeOffered, {kOwner, kBlade, Numbers{kIron}});
         Say(kUpgradeToConfirm, {0, 0});
-        EXPECT_EQ(Activate(Find(kGmUpgrade, {button})), button ? "130 133" : "130 132");
+        EXPECT_EQ(Activate(Find(kGmUpgrade, {button})),
+                  (Numbers{kApplyUpgrade, button ? kConfirmUpgrade : kCancelUpgrade}));
         EXPECT_FALSE(GmViewGet(kGmUpgrade));
     }
 }
@@ -356,14 +358,14 @@ TEST_F(Inventory, TheStorageTakesMaterialsOnTheirTabAndASingleCoinAtOnce) {
     Say(kWindowOpened, {kOwn, 0, 1});
     Live(60);
     const HFrame materials = Find(kGmAccountStorage, {0, 9}), tab = Find(kGmAccountStorage, {0, ~9});
-    EXPECT_EQ(Drop(Slot(0), tab), "");
-    EXPECT_EQ(Drop(Slot(19), tab), "117");
+    EXPECT_EQ(Drop(Slot(0), tab), Numbers{});
+    EXPECT_EQ(Drop(Slot(19), tab), Numbers{kMoveItem});
     CtlBtnActivate(tab);
     Live(60);
     const Vec2 first = FrameGetPlacement(FrameGetChild(materials, 1)).position;
     EXPECT_EQ(FrameGetPlacement(FrameGetChild(materials, 36)).position - first, (Vec2{144, -220}));
     EXPECT_FALSE(FrameIsEnabled(Find(kGmAccountStorage, {3})));
-    EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), "127");
+    EXPECT_EQ(Activate(Find(kGmAccountStorage, {2})), Numbers{kStoreGold});
 
     GmViewCloseWindow(kGmAccountStorage);
     Say(kWindowOpened, {kOwn, 0, 1});
@@ -399,15 +401,16 @@ TEST_F(Inventory, BooksOfEveryKindOpenTakeItemsAndClose) {
         const HFrame pages = Find(kGmBook, {0});
         ASSERT_TRUE(pages);
         if (kind == kBkGrid) {
-            EXPECT_EQ(Drop(Slot(3), pages), "105");
+            EXPECT_EQ(Drop(Slot(3), pages), Numbers{kPutInBook});
         } else if (kind == kBkCodex) {
-            EXPECT_EQ(Drop(Slot(3), pages), "");
-            EXPECT_EQ(Activate(FrameGetChild(CtlFrameListGetItem(Find(kGmBook, {0, 2, 0, 3}), 1), 0)), "105");
+            EXPECT_EQ(Drop(Slot(3), pages), Numbers{});
+            EXPECT_EQ(Activate(FrameGetChild(CtlFrameListGetItem(Find(kGmBook, {0, 2, 0, 3}), 1), 0)),
+                      Numbers{kPutInBook});
         }
         Tell(book(0xFF));  // more pages than the book has
         Live(100);
         if (kind == kBkGrid) {
-            EXPECT_EQ(Drop(Find(kGmBook, {0, 1}), Slot(5)), "106");
+            EXPECT_EQ(Drop(Find(kGmBook, {0, 1}), Slot(5)), Numbers{kTakeFromBook});
         }
     }
     Say(kBookOpened, {kBlade, 0});
@@ -443,7 +446,7 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     };
     Tell({.id = kFind});
     open();
-    EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "118");
+    EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), Numbers{kAcceptUnclaimedItems});
     Say(kBagRemoved, {kOwner, kUnclaimed});
     EXPECT_FALSE(GmViewGet(kGmAuxiliaryBag));
 
@@ -451,16 +454,16 @@ TEST_F(Inventory, AsksForNothingThatTheServerHasTakenAway) {
     Click(Middle(Slot(2)));
     Hold(kLeft, kOsInputDoubleClick);
     Release(kLeft);
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
 
     Say(kItemTakenOut, {kOwner, kFind});
     open();
     Say(kInventoryGone, {kOwner});  // destroys the inventory with all its bags
-    EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), "");
-    EXPECT_EQ(Drop(Slot(0), Slot(5)), "");
-    EXPECT_EQ(Drop(BagButton(0), BagButton(1)), "");
-    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 0), "");
-    EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), "");
+    EXPECT_EQ(Activate(Find(kGmAuxiliaryBag, {0})), Numbers{});
+    EXPECT_EQ(Drop(Slot(0), Slot(5)), Numbers{});
+    EXPECT_EQ(Drop(BagButton(0), BagButton(1)), Numbers{});
+    EXPECT_EQ(UseOn(7, kGmDragSalvageKit, 0), Numbers{});
+    EXPECT_EQ(UseOn(1, kGmDragUpgrade, 0), Numbers{});
 }
 
 TEST_F(Inventory, ADoubleClickWithAToolDoesntUseItsTarget) {
@@ -471,8 +474,8 @@ TEST_F(Inventory, ADoubleClickWithAToolDoesntUseItsTarget) {
         return SentIds();
     };
     InvSlotAim(Slot(7), {kGmDragSalvageKit, nullptr});
-    EXPECT_EQ(doubleClick(), "122");
-    EXPECT_EQ(doubleClick(), "52");
+    EXPECT_EQ(doubleClick(), Numbers{kSalvage});
+    EXPECT_EQ(doubleClick(), Numbers{kEquipItem});
 }
 
 TEST_F(Inventory, AnEmptyContentsPageHasItsTextAtTheTopOrBelowItsPicture) {
@@ -597,7 +600,7 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
     const FramePlace place = FrameGetPlacement(compass);
     Click((place.position + place.size * 0.5f) * Vec2{1 / place.parentSize.x, 1 / place.parentSize.y});
     Live(300);
-    EXPECT_EQ(SentIds(), "30");
+    EXPECT_EQ(SentIds(), Numbers{kMoveHeroFlag});
     EXPECT_FALSE(CompassIsArmed(compass) || CompassIsPlaced(compass, 1));
 
     constexpr Vec2 kButton = {117.0f / 256, 31.0f / 256};  // on the compass's disc
@@ -614,7 +617,7 @@ TEST_F(Flags, AKeyArmsAFlagAndASecondPressClearsIt) {
     EXPECT_EQ(tip(), "(51741)") << "says that the flag is there";
     for (int press = 0; press < 2; ++press) CompassPressFlagKey(compass, 1);
     Live(300);
-    EXPECT_EQ(SentIds(), "30");
+    EXPECT_EQ(SentIds(), Numbers{kMoveHeroFlag});
     EXPECT_FALSE(CompassIsArmed(compass));
 }
 

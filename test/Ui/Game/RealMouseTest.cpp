@@ -80,18 +80,18 @@ TEST_F(RealMouse, DragsItemsAndTheServerDecides) {
         HFrame target;
         std::string request;
     } cases[] = {
-        {Slot(7), "117 60 2 7"},                             // in the same bag
-        {At({kGmInventory, kBagBar, 1}), "117 60 3 255"},    // into another bag
-        {At({kGmInventory, kEquipment, kDoll}), "52 60"},    // onto the doll
-        {At({kGmAccountStorage, 0, 0, 12}), "117 60 4 12"},  // into the storage
-        {At({kGmInventory, kBagBar, kTrash}), ""},           // the trash asks first
+        {Slot(7), Request(kMoveItem, kBlade, kPack, 7)},                              // in the same bag
+        {At({kGmInventory, kBagBar, 1}), Request(kMoveItem, kBlade, kPouch, 255)},    // into another bag
+        {At({kGmInventory, kEquipment, kDoll}), Request(kEquipItem, kBlade)},         // onto the doll
+        {At({kGmAccountStorage, 0, 0, 12}), Request(kMoveItem, kBlade, kChest, 12)},  // into the storage
+        {At({kGmInventory, kBagBar, kTrash}), ""},                                    // the trash asks first
     };
     for (const auto& [target, request] : cases) {
         EXPECT_EQ(Drag(blade, target), request);
         EXPECT_EQ(ItemImageMsgGetItem(blade), kBlade);
     }
     FrameNotifyParent(At({kGmInventory, kBagBar, kTrash, 0}), kDlgMsgOk);
-    EXPECT_EQ(Requests(), "108 60");
+    EXPECT_EQ(Requests(), Request(kDestroyItem, kBlade));
     EXPECT_EQ(ItemImageMsgGetItem(blade), kBlade);
     Say(kItemMoved, {kInventory, kBlade, kPack, 5});
     EXPECT_EQ(ItemImageMsgGetItem(blade), 0u);

@@ -89,12 +89,12 @@ TEST_F(Skills, InTheFieldAClickOrAKeyUsesASkillOnAFittingTarget) {
     AvSelectSetTarget(kFoe);
     Sent();
     Click(Middle(Find(view, {kGmSkillBar, 0})));
-    EXPECT_EQ(SentOnce(GameMessages::kUseSkill), (Numbers{kSecondWind, 0, 0, 0}));
+    EXPECT_EQ(SentOnce(kUseSkill), (Numbers{kSecondWind, 0, 0, 0}));
     EXPECT_FALSE(GmViewGet(kGmDeckBuilder));
     Press('2');
-    EXPECT_EQ(SentOnce(GameMessages::kUseSkill), (Numbers{kMend, 0, kOwn, 0}));
+    EXPECT_EQ(SentOnce(kUseSkill), (Numbers{kMend, 0, kOwn, 0}));
     Press('3');
-    EXPECT_EQ(SentOnce(GameMessages::kUseSkill), (Numbers{kSpark, 0, kFoe, 0}));
+    EXPECT_EQ(SentOnce(kUseSkill), (Numbers{kSpark, 0, kFoe, 0}));
 
     Say(kSkillRecharge, {kOwn, kMend, 0, 2});
     EXPECT_TRUE(Find(view, {kGmSkillBar, 1, 2, kSkOverlayRecharge}));
@@ -123,7 +123,7 @@ TEST_F(Skills, InATownSkillsAreDraggedOntoTheBarAlongItAndOffIt) {
     auto slot = [&](int32_t index) { return Find(panel, {2, index}); };
 
     Carry(Find(CtlViewGetContent(Find(panel, {3, 0})), {0, 1, kEliteBlade}), Middle(slot(2)));
-    EXPECT_EQ(SentOnce(GameMessages::kSetSkillSlot), (Numbers{kOwn, 2, kEliteBlade, 0}));
+    EXPECT_EQ(SentOnce(kSetSkillSlot), (Numbers{kOwn, 2, kEliteBlade, 0}));
     Carry(slot(0), Middle(slot(1)));
     EXPECT_EQ(Bar(), (Numbers{kHeavySwing, kSecondWind, kEliteBlade, 0}));
     Carry(slot(0), {0.7f, 0.6f});
@@ -206,7 +206,7 @@ TEST_F(Skills, TheWeaponBarWaitsForTheServerAndSkipsHiddenSets) {
     Enter(kField);
     auto cycle = [&] {
         GmViewSend(kGmWeaponBar, WeaponBarCycle, true);
-        return SentOnce(GameMessages::kChooseWeaponSet);
+        return SentOnce(kChooseWeaponSet);
     };
     EXPECT_EQ(Ids(GmViewGet(kGmWeaponBar)), (Numbers{0, 2}));
     EXPECT_EQ(cycle(), Numbers{2});
@@ -340,7 +340,7 @@ TEST_F(Skills, EnterEndsAChatLineWithoutReplacingASkill) {
     Click(Middle(Find(view, {kGmSkillPlace, 9 + 4})));
     EXPECT_TRUE(chat && FrameGetFocus() == chat);
     Press(kKeyEnter);
-    EXPECT_EQ(SentIds(), "");
+    EXPECT_EQ(SentIds(), Numbers{});
     EXPECT_TRUE(GmViewGet(kGmSkillPlace));
 }
 
@@ -356,10 +356,10 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     clickIn(kGmSkillPlace, 5);
     Say(kAgentStatusChange, {kOwn, 0});
     clickIn(kGmSkillPlace, 5);
-    EXPECT_EQ(SentOnce(GameMessages::kPlaceSkill), Numbers{4});
+    EXPECT_EQ(SentOnce(kPlaceSkill), Numbers{4});
     Say(kSkillToPlace, {0, kMend});
     clickIn(kGmSkillPlace, 6);
-    EXPECT_EQ(SentIds(), "64");
+    EXPECT_EQ(SentIds(), Numbers{kPlaceSkill});
     EXPECT_FALSE(GmViewGet(kGmSkillPlace));
 
     Say(kFoesWithSkills, {Numbers{kFoe}});
@@ -370,7 +370,7 @@ TEST_F(Skills, TheDialogsForLearningAnswerTheServerOnce) {
     SkListMsgSelectSkill(Find(view, {kGmSkillCapture, 2}), 16);
     EXPECT_TRUE(FrameIsEnabled(capture));
     clickIn(kGmSkillCapture, 0);
-    EXPECT_EQ(SentIds(), "94");
+    EXPECT_EQ(SentIds(), Numbers{kCaptureSkill});
 
     world.Tell(ItemSpec{50}.Whole());
     Say(kSkillsUnlocked, {Numbers{1 << 16}});

@@ -69,9 +69,9 @@ TEST_F(Tournaments, OpenOnThePlayersListThenOnTheLastOneAndAskAgain) {
     Say(kWindowOpened, {0, 1, 0});
     Push(At({kGmTournaments, kListPage, 1}));
     EXPECT_EQ(ShownList(), 2);
-    EXPECT_EQ(SentIds(), "154");
+    EXPECT_EQ(SentIds(), Numbers{kListTournamentParties});
     Live(5100);
-    EXPECT_EQ(SentIds(), "154");
+    EXPECT_EQ(SentIds(), Numbers{kListTournamentParties});
 
     Say(kTournamentParty, {1, u"Us", u"", 0xFFFF, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 1});
     Say(kTournamentPartiesComplete, {1, 2, 1});
@@ -103,7 +103,7 @@ TEST_F(Tournaments, AFeatBoardShowsOnlyItsOwnEntries) {
     Say(kWindowOpened, {0, 2, 13});
     EXPECT_FALSE(GmViewGet(kGmFeatBoard));
     Say(kWindowOpened, {0, 2, 1});
-    EXPECT_EQ(Requests(), "144 1 0");
+    EXPECT_EQ(Requests(), Request(kListFeats, 1, 0));
     const HFrame tabs = At({kGmFeatBoard, 1}), list = At(CtlPageGetPage(tabs, 0), {1});
     for (int index = 0; index < 4; ++index) Say(kFeat, {1, int(index == 0), 0, index, 50, u"\x0200", 0});
     Say(kFeat, {2, 0, 0, 0, 50, u"\x0200", 0});

@@ -68,7 +68,7 @@ protected:
 TEST_F(Trade, ATradeWithAMissingPlayerDoesntBlockTheNext) {
     EnterWithBags(kField);
     Say(kTradeOpened, {kPartner});
-    EXPECT_EQ(Requests(), "1");
+    EXPECT_EQ(Requests(), Request(kCancelTrade));
     Answer(kDone);
     world.AddPlayer(kPartner, 9, home, InMap::kOwnSide);
     Say(kTradeOpened, {kPartner});
@@ -89,17 +89,17 @@ TEST_F(Trade, GoesFromOfferToAcceptanceAndWarnsOfAChangedOffer) {
     Open();
     EXPECT_FALSE(FrameIsVisible(GmViewGet(kGmTradeButton)));
     Offer(100);
-    EXPECT_EQ(Requests(), "2 100 1");
+    EXPECT_EQ(Requests(), Request(kOfferItem, 100, 1));
     Answer(kDone);
     Type(At(Part(kGold), {0}), u"250");
     Push(Part(kModify));
-    EXPECT_EQ(Requests(), "3 250");
+    EXPECT_EQ(Requests(), Request(kSubmitOffer, 250));
     Answer(kDone);
     EXPECT_FALSE(FrameIsEnabled(Part(kAccept)));
     PartnerOffers({{200, 1}}, 40);
     EXPECT_FALSE(FrameIsVisible(Part(kWarning)));
     Push(Part(kAccept));
-    EXPECT_EQ(Requests(), "7");
+    EXPECT_EQ(Requests(), Request(kAcceptOffer));
     Answer(kDone);
 
     Say(kPartnerRetracted);
@@ -123,9 +123,9 @@ TEST_F(Trade, ADoubleClickSubmitsTheOfferWithoutTakingItBack) {
         Tap(Part(kModify), isDouble);
         Answer(kDone);
     }
-    EXPECT_EQ(Requests(), "3 0");
+    EXPECT_EQ(Requests(), Request(kSubmitOffer, 0));
     Tap(Part(kModify));
-    EXPECT_EQ(Requests(), "6");
+    EXPECT_EQ(Requests(), Request(kRetractOffer));
 }
 
 TEST_F(Trade, TextsAboutThePartnerDontWidenTheWindow) {
@@ -172,7 +172,7 @@ TEST_F(Trade, AnAcceptanceThatCrossesAChangeIsTakenBack) {
     Say(kPartnerRetracted);
     PartnerOffers({{201, 1}});
     Answer(kDone);
-    EXPECT_EQ(Requests(), "7, 6");
+    EXPECT_EQ(Requests(), Request(kAcceptOffer) + Request(kRetractOffer));
 }
 
 TEST_F(Trade, OnceLockedItCanOnlyBeCancelled) {
@@ -187,7 +187,7 @@ TEST_F(Trade, OnceLockedItCanOnlyBeCancelled) {
     Sent();
     Say(kItemTakenOut, {kInventory, 100});
     for (Child button : {kModify, kAccept, kCancel}) Push(Part(button));
-    EXPECT_EQ(Requests(), "1");
+    EXPECT_EQ(Requests(), Request(kCancelTrade));
     EXPECT_EQ(Cart(kOurs), (Items{{100, 1}}));
 }
 
@@ -202,12 +202,12 @@ TEST_F(Trade, ARefusalPutsBackWhatIsStillOffered) {
     EXPECT_EQ(Cart(kOurs), (Items{{101, 1}}));
     Answer(kRefused);
     EXPECT_EQ(Cart(kOurs), (Items{{100, 1}, {101, 1}}));
-    EXPECT_EQ(Requests(), "5 100 1");
+    EXPECT_EQ(Requests(), Request(kRemoveOfferedItem, 100, 1));
 
     Submit();
     Say(kItemTakenOut, {kInventory, 101});  // the item leaves the bags, but the server refuses to withdraw the offer
     Answer(kRefused);
-    EXPECT_EQ(Requests(), "6");
+    EXPECT_EQ(Requests(), Request(kRetractOffer));
 }
 
 TEST_F(Trade, ARefusedItemThatIsGoneDoesntWithdrawOthers) {
@@ -233,7 +233,7 @@ TEST_F(Trade, AnOfferOfMissingGoldIsWithdrawn) {
     EXPECT_EQ(Requests(), "");
     Say(kGoldSpent, {kInventory, 100});
     Answer(kDone);
-    EXPECT_EQ(Requests(), "6");
+    EXPECT_EQ(Requests(), Request(kRetractOffer));
     EXPECT_EQ(GmGoldEditGetValue(Part(kGold)), 850u);
 }
 
@@ -248,14 +248,14 @@ TEST_F(Trade, AStackAsksHowMany) {
     EXPECT_EQ(CtlEditGetText(box), u"4");
     Say(kItemQuantity, {103, 3});
     Push(ok);
-    EXPECT_EQ(Requests(), "2 103 3");
+    EXPECT_EQ(Requests(), Request(kOfferItem, 103, 3));
 }
 
 TEST_F(Trade, APromptWaitsForTheServer) {
     Open(true);
     for (Result result : {kRefused, kDone}) {
         Push(Part(kDecline));
-        EXPECT_EQ(Requests(), "1");
+        EXPECT_EQ(Requests(), Request(kCancelTrade));
         EXPECT_TRUE(GmViewGet(kGmTrade));
         Answer(result);
     }
@@ -301,7 +301,7 @@ TEST_F(Trade, InAnyOrderThePlayerAcceptsAndOffersOnlyWhatIsShown) {
         for (int step = 0; step < 150; ++step) {
             steps[random() % std::size(steps)]();
             for (const ClientMessage& request : Sent()) {
-                if (request.id != 7) continue;
+                if (request.id != kAcceptOffer) continue;
                 ++acceptances;
                 ASSERT_TRUE(FrameIsVisible(Part(kTheirs)));
                 ASSERT_EQ(Cart(kTheirs), TrdCliGetPartnerOffer().items);
@@ -323,7 +323,7 @@ TEST_F(Goods, TheKeysAnswerAQuestionAndThenBelongToTheGameAgain) {
         Type(FrameGetFocus(), u"12");
         Press(key);
         EXPECT_FALSE(GmViewGet(kGmDropGold));
-        EXPECT_EQ(Requests(), key == kKeyEnter ? "51 12" : "");
+        EXPECT_EQ(Requests(), key == kKeyEnter ? Request(kDropGold, 12) : "");
         Press('N');
         EXPECT_EQ(GmViewGet(kGmFriends) != 0, key == kKeyEscape);
     }
@@ -384,7 +384,8 @@ TEST_F(Goods, AMoveSendsTheRequestThatFitsTheItem) {
     Push(At({kGmMoveCount, 3}));
     // The agents 0 and 99 don't exist.
     for (AgentId wearer : {kOwn, 0u, 99u}) FrameBroadcast(kGmUseItem, {100, wearer});
-    EXPECT_EQ(Requests(), "117 100 2 7, 83 0 2 8, 120 100 2 2 9, 52 100");
+    EXPECT_EQ(Requests(), Request(kMoveItem, 100, kPack, 7) + Request(kUnequipItem, kEquipMainHand, kPack, 8) +
+                              Request(kSplitItem, 100, 2, kPack, 9) + Request(kEquipItem, 100));
 }
 
 // The server may do something else with the stack while the player is asked for a number.
@@ -397,8 +398,8 @@ TEST_F(Goods, APartOfAStackMovesAsLongAsItCan) {
         std::vector<Message> meanwhile;
         std::string request;
     } cases[] = {
-        {{}, "120 100 3 2 9"},
-        {{{kItemQuantity, {100, 2}}}, "117 100 2 9"},
+        {{}, Request(kSplitItem, 100, 3, kPack, 9)},
+        {{{kItemQuantity, {100, 2}}}, Request(kMoveItem, 100, kPack, 9)},
         {{{kItemQuantity, {100, 0}}}, ""},
         {{{kItemTakenOut, {kInventory, 100}}}, ""},
         {{{kItemMoved, {kInventory, 100, kWorn, kEquipMainHand}}}, ""},
@@ -429,7 +430,7 @@ TEST_F(Goods, ItemsAreDroppedOnlyInTheFieldAndConfirmedAfterATrade) {
     Drop(view, GmCarriedGoldDrag());
     Push(At({kGmDropGold, 4}));
     Push(At({kGmDropGold, 3}));
-    EXPECT_EQ(Requests(), "48 100 1, 51 30");
+    EXPECT_EQ(Requests(), Request(kDropItem, 100, 1) + Request(kDropGold, 30));
 
     world.AddPlayer(7, 9, home, InMap::kOwnSide);
     Say(kTradeOpened, {7});
@@ -437,7 +438,7 @@ TEST_F(Goods, ItemsAreDroppedOnlyInTheFieldAndConfirmedAfterATrade) {
     Drop(view, GmItemDrag{100});
     EXPECT_EQ(Requests(), "");
     FrameNotifyParent(GmViewGet(kGmDropQuestion), kDlgMsgYes);
-    EXPECT_EQ(Requests(), "48 100 1");
+    EXPECT_EQ(Requests(), Request(kDropItem, 100, 1));
 }
 
 TEST_F(Goods, TheBundlesButtonFitsACharacterThatComesBack) {

@@ -54,7 +54,7 @@ TEST_F(View, WindowsThatAreMissingSaySoAndClose) {
             close();
             EXPECT_FALSE(GmViewGet(window));
         }
-        EXPECT_EQ(SentIds(), "");
+        EXPECT_EQ(SentIds(), Numbers{});
     }
 }
 
@@ -122,10 +122,10 @@ TEST_F(View, TheWorldMapTakesAllInputUntilItCloses) {
         Live(400);
         EXPECT_TRUE(FrameIsVisible(GmViewGet(kGmQuestLog)));
         EXPECT_FALSE(GmViewGet(kGmWorldMap));
-        EXPECT_EQ(SentIds(), "");
+        EXPECT_EQ(SentIds(), Numbers{});
     }
     Press('W');
-    EXPECT_EQ(SentIds(), "65 75");
+    EXPECT_EQ(SentIds(), (Numbers{kMoveByKeys, kStopHere}));
 }
 
 TEST_F(View, AnIdleComputerMaySleepUnlessThePlayerIsWatching) {
@@ -184,16 +184,16 @@ TEST_F(View, AClickSelectsAndActs) {
         AgentId agent;
         uint32_t flags;
         bool mouseActs, holdsSelectKey;
-        const char* sent;
+        Numbers sent;
     } cases[] = {
-        {kFoe, kGmClickByMouse, true, false, "55"},
-        {kFoe, kGmClickByMouse, false, false, ""},
-        {kFoe, kGmClickByMouse | kGmClickIsDouble, false, false, "55"},
-        {kFoe, kGmClickOnlySelects, true, false, ""},
-        {kFoe, kGmClickByMouse | kGmClickIsDouble, true, true, ""},
-        {kFriend, kGmClickByMouse, true, false, ""},
-        {kOwn, kGmClickByMouse, true, false, "72"},
-        {kOwn, kGmClickByMouse, true, true, ""},
+        {kFoe, kGmClickByMouse, true, false, {kFollow}},
+        {kFoe, kGmClickByMouse, false, false, {}},
+        {kFoe, kGmClickByMouse | kGmClickIsDouble, false, false, {kFollow}},
+        {kFoe, kGmClickOnlySelects, true, false, {}},
+        {kFoe, kGmClickByMouse | kGmClickIsDouble, true, true, {}},
+        {kFriend, kGmClickByMouse, true, false, {}},
+        {kOwn, kGmClickByMouse, true, false, {kWatchPlayer}},
+        {kOwn, kGmClickByMouse, true, true, {}},
     };
     Enter(kField);
     world.AddNpc(kFoe, {home.x + 300, home.y}, InMap::kFoes);

@@ -11,7 +11,7 @@ protected:
     uint32_t LastCode() {
         uint32_t code = 0;
         for (const ClientMessage& message : Sent())
-            if (message.id == GameMessages::kMoveByKeys) code = message.Number(3);
+            if (message.id == kMoveByKeys) code = message.Number(3);
         return code;
     }
 };
@@ -37,20 +37,20 @@ TEST_F(Walk, KeysGiveTheirDirection) {
         Live(1500);
         const std::vector<ClientMessage> sent = Sent();
         ASSERT_EQ(sent.size(), 2u);
-        EXPECT_EQ(sent[0].id, 65u);
+        EXPECT_EQ(sent[0].id, kMoveByKeys);
         EXPECT_NEAR(sent[0].Point(2)[0], 768 * direction.x, 8);
         EXPECT_NEAR(sent[0].Point(2)[1], 768 * direction.y, 8);
         EXPECT_EQ(sent[0].Number(3), code);
-        EXPECT_EQ(sent[1].id, 75u);
+        EXPECT_EQ(sent[1].id, kStopHere);
     }
 }
 
 TEST_F(Walk, AStraightRunIsReportedAgainOnlyBeforeItsEnd) {
     KeyDown('W');
     Live(1600);
-    EXPECT_EQ(SentIds(), "65");
+    EXPECT_EQ(SentIds(), Numbers{kMoveByKeys});
     Live(400);
-    EXPECT_EQ(SentIds(), "65");
+    EXPECT_EQ(SentIds(), Numbers{kMoveByKeys});
 }
 
 TEST_F(Walk, TheLaterOfTwoKeysCounts) {
@@ -80,13 +80,13 @@ TEST_F(Walk, AHeldButtonFollowsThePointer) {
     PointAt(kGround);
     Hold(kLeft);
     Live(700);
-    EXPECT_EQ(SentIds(), "66");
+    EXPECT_EQ(SentIds(), Numbers{kMoveToPoint});
     Live(100);
-    EXPECT_EQ(SentIds(), "65");
+    EXPECT_EQ(SentIds(), Numbers{kMoveByKeys});
     Live(520);
-    EXPECT_EQ(SentIds(), "65 65");
+    EXPECT_EQ(SentIds(), (Numbers{kMoveByKeys, kMoveByKeys}));
     Release(kLeft);
-    EXPECT_EQ(SentIds(), "75");
+    EXPECT_EQ(SentIds(), Numbers{kStopHere});
 }
 
 TEST_F(Walk, AHeldKeyGoesOnAfterTheMouse) {
@@ -104,10 +104,10 @@ TEST_F(Walk, BothButtonsWalkAhead) {
     Hold(kRight);
     Hold(kLeft);
     Live(200);
-    EXPECT_EQ(SentIds(), "65");
+    EXPECT_EQ(SentIds(), Numbers{kMoveByKeys});
     Release(kLeft);
     Live(100);
-    EXPECT_EQ(SentIds(), "75");
+    EXPECT_EQ(SentIds(), Numbers{kStopHere});
 }
 
 TEST_F(Walk, ThePlaceIsSentAgainOnceTheCharacterStands) {
@@ -115,11 +115,11 @@ TEST_F(Walk, ThePlaceIsSentAgainOnceTheCharacterStands) {
     GmWalkToLocation(place);
     Live(100);
     GmWalkToLocation(place);
-    EXPECT_EQ(SentIds(), "66");
+    EXPECT_EQ(SentIds(), Numbers{kMoveToPoint});
     AgAgentStopMove(kOwn, 0);
     Live(100);
     GmWalkToLocation(place);
-    EXPECT_EQ(SentIds(), "66");
+    EXPECT_EQ(SentIds(), Numbers{kMoveToPoint});
 }
 
 TEST_F(Walk, TheCharacterLooksAheadAgainAfterABlowAtSomebodyBehind) {
@@ -154,14 +154,14 @@ TEST_F(Walk, AHeldTurningKeyTurnsAgainWhenTheWalkEnds) {
         Live(100);
         const std::vector<ClientMessage> sent = Sent();
         ASSERT_EQ(sent.size(), 2u);
-        EXPECT_EQ(sent[0].id, 75u);
-        EXPECT_EQ(sent[1].id, 68u);
+        EXPECT_EQ(sent[0].id, kStopHere);
+        EXPECT_EQ(sent[1].id, kTurn);
         const Vec2 before = AgGetAgentFacing(kOwn);
         Live(500);
         EXPECT_NEAR(Vec2Dot(AgGetAgentFacing(kOwn), before), 0.5f, 0.1f);
         KeyUp('A');
         Live(100);
-        EXPECT_EQ(SentIds(), "68");
+        EXPECT_EQ(SentIds(), Numbers{kTurn});
     }
 }
 

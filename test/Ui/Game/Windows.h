@@ -2,6 +2,8 @@
 // it.
 #pragma once
 
+#include <sstream>
+
 #include "Client/Item/ItCli.h"
 #include "Const/ConstText.h"
 #include "Engine/Controls/CtlBtn.h"
@@ -60,17 +62,27 @@ protected:
         return answer;
     }
 
-    // Lists each message as its id and numbers: "2 100 1, 3 250".
+    // What the client has asked for since the last call, with all values.
+    //
+    //     EXPECT_EQ(Requests(), Request(kOfferItem, 100, 1) + Request(kSubmitOffer, 250));
     std::string Requests() {
         std::string all;
         for (const ClientMessage& message : Sent()) {
-            if (message.id == 70 || message.id == 72) continue;  // these only say that the target has changed
-            all += (all.empty() ? "" : ", ") + std::to_string(message.id);
+            // These only say that the target has changed.
+            if (message.id == kWatchAgent || message.id == kWatchPlayer) continue;
+            all += std::to_string(message.id);
             for (const ClientMessage::Field& field : message.fields)
                 all += " " +
                        (field.text.empty() ? std::to_string(field.number) : std::filesystem::path(field.text).string());
+            all += "; ";
         }
         return all;
+    }
+    static std::string Request(GameMessages::Request id, const auto&... values) {
+        std::ostringstream text;
+        text << id;
+        ((text << ' ' << values), ...);
+        return text.str() + "; ";
     }
 
 private:

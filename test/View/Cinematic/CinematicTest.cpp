@@ -4,11 +4,13 @@
 
 #include "Base/rtl/Log.h"
 #include "Client/AgentViews.h"
+#include "Client/Char/ChCliDialog.h"
 #include "Engine/Sound/Sound.h"
 #include "View/Cinematic/CiCli.h"
 #include "View/Cinematic/CiScript.h"
 #include "test/Client/GameWorld.h"
 #include "test/Client/Notices.h"
+#include "test/Client/ServerMessage.h"
 
 namespace {
 
@@ -49,11 +51,11 @@ protected:
         SetViews(nullptr);
     }
 
-    Codes Tell(std::initializer_list<Bytes> messages) {
+    Notices Tell(std::initializer_list<Bytes> messages) {
         for (const Bytes& message : messages) EXPECT_TRUE(world.Tell(message));
         return trail.Take();
     }
-    Codes Build(const Bytes& script) {
+    Notices Build(const Bytes& script) {
         for (ByteCursor rest = script; !rest.empty(); rest = rest.subspan(std::min<size_t>(rest.size(), 1024)))
             world.Tell(Message(kCinematicScript).CountedBytes(rest.first(std::min<size_t>(rest.size(), 1024))));
         return Tell({Message(kCinematicScript).U16(0)});
@@ -100,8 +102,8 @@ TEST(CiScript, ATrackIsItsLastRunAndABrokenEndIsLeftOut) {
         ASSERT_EQ(script.commands.size(), 4u);
         EXPECT_FLOAT_EQ(script.commands[2].time, -1.5f);
         EXPECT_EQ(
-            (Codes{script.tracks[1].first, script.tracks[1].count, script.tracks[2].first, script.tracks[2].count}),
-            (Codes{3, 1, 2, 1}));
+            (Numbers{script.tracks[1].first, script.tracks[1].count, script.tracks[2].first, script.tracks[2].count}),
+            (Numbers{3, 1, 2, 1}));
         EXPECT_TRUE(script.positions.empty());  // there is no ground
     }
 }
@@ -199,7 +201,7 @@ TEST_F(Cinematics, CharactersAreDirectedAndSetFreeAgain) {
     CiCliUpdate(0);
     CiCliReset();
     EXPECT_EQ(calls, "begin fade.300.40 animate.5.1.2 play.6.1 speak.40 end hush.40 fade.0.100 ");
-    EXPECT_EQ(trail.Take(), Codes{});
+    EXPECT_EQ(trail.Take(), Notices{});
 }
 
 TEST_F(Cinematics, TheVolumeThatThePlayerChoosesMeanwhileStays) {
@@ -216,9 +218,10 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
                  At(0, kCameraShake).U8(1).U32(1), At(0, kTitleCard).U16(0).U16(0).U16(9),
                  At(0, kCharacterSayWithCue).U32(1).U16(0x104).U16(0).U16(0x105).U16(0)}));
     CiCliUpdate(0);
-    EXPECT_EQ(trail.Take(), (Codes{0x7C, 0x7C, 0x7B, 0x70, 0x77, 0x76}));
-    EXPECT_EQ((Codes{fades.records[0].color, fades.records[0].blend, fades.records[1].color}),
-              (Codes{0x23288CFF, 4, 0xFF000000}));
+    EXPECT_EQ(trail.Take(), (Notices{kCinematicFadeOut, kCinematicFadeOut, kCinematicFadeIn, kChCliShake,
+                                     kCinematicTitleCard, kCinematicSubtitle}));
+    EXPECT_EQ((Numbers{fades.records[0].color, fades.records[0].blend, fades.records[1].color}),
+              (Numbers{0x23288CFF, 4, 0xFF000000}));
 
     Heard subtitles(kCinematicSubtitle);
     SndFireWatcher(NameKey("caption"));
@@ -232,15 +235,16 @@ TEST_F(Cinematics, TheScreenIsToldWhatToShow) {
 TEST_F(Cinematics, CommandsForTheMapAreHarmlessWithoutOne) {
     Play(Script({At(0, kTerrainUpdate).U8(1), At(0, kEnvironmentFade).U16(1).U16(2).U16(500), At(0, kFadeIn).U16(0)}));
     CiCliUpdate(0);
-    EXPECT_EQ(trail.Take(), Codes{0x7B});
+    EXPECT_EQ(trail.Take(), Notices{kCinematicFadeIn});
 }
 
 TEST_F(Cinematics, AGroupRepeatsAndTheEndWaitsForIt) {
     Play(Script({At(1000, kFadeIn, 1, 5).U16(0), At(2000, kRepeatGroup, 1, 5).U8(2)}));
     Tell({kFinish});
     CiCliUpdate(0.5f);
-    for (const Codes& second : {Codes{0x7B}, {}, {0x7B}, {}, {0x7B}, {0x79}}) {
-        EXPECT_EQ(CiCliUpdate(1).isOver, second == Codes{0x79});
+    const Notices fadeIn = {kCinematicFadeIn}, end = {kCinematicEnded};
+    for (const Notices& second : {fadeIn, {}, fadeIn, {}, fadeIn, end}) {
+        EXPECT_EQ(CiCliUpdate(1).isOver, second == end);
         EXPECT_EQ(trail.Take(), second);
     }
 }
@@ -277,16 +281,17 @@ TEST_F(Cinematics, ACinematicThatNeverBeginsChangesNothing) {
     CiCliRequestSkip();
     EXPECT_EQ(Tell({kStop, kBegin, kFinish, tally, Message(kCinematicTrackBegins).U8(1),
                     Message(kCinematicCharacter).U32(1).U16(1).U16(0)}),
-              Codes{});
+              Notices{});
     Build(Script({}));
-    EXPECT_EQ(Build(Script({})), Codes{});
-    EXPECT_EQ(Tell({tally, kStop}), Codes{0x79}) << "a map may begin with a cinematic";
+    EXPECT_EQ(Build(Script({})), Notices{});
+    EXPECT_EQ(Tell({tally, kStop}), Notices{kCinematicEnded}) << "a map may begin with a cinematic";
     EXPECT_FALSE(CiCliIsRunning());
 
-    EXPECT_EQ(Tell({Message(kCinematicWithoutScript).U8(1), kBegin, tally}), (Codes{0x6E, 0x75, 0x7A, 0x74}));
+    EXPECT_EQ(Tell({Message(kCinematicWithoutScript).U8(1), kBegin, tally}),
+              (Notices{kCinematicQueryGameCamera, kCinematicBegan, kCinematicCantBeSkipped, kCinematicSkipTally}));
     CiCliRequestSkip();
     EXPECT_EQ(world.Sent(), Hex(Message(GameMessages::kSkipCinematic)));
-    EXPECT_EQ(Build(Script({})), Codes{0x79});
+    EXPECT_EQ(Build(Script({})), Notices{kCinematicEnded});
     EXPECT_EQ(calls, "begin end ");
 }
 
@@ -299,7 +304,7 @@ TEST_F(Cinematics, SkippingGivesTheCameraBack) {
         ExpectNear(view.eye, {10, 120, 0});
         EXPECT_TRUE(view.isOver && view.fieldOfView > 0);
     }
-    EXPECT_EQ(trail.Take(), Codes{0x79});
+    EXPECT_EQ(trail.Take(), Notices{kCinematicEnded});
 }
 
 TEST_F(Cinematics, ACinematicThatIsCutShortLeavesNoPoseOrWeatherBehind) {

@@ -5,10 +5,13 @@
 #include <filesystem>
 
 #include "Base/rtl/Owned.h"
+#include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliDialog.h"
 #include "Client/ChatLine.h"
 #include "Client/Guild/GuCli.h"
 #include "Client/Party/PyCli.h"
+#include "Client/Party/PyCliEntry.h"
+#include "Client/Party/PyCliSearch.h"
 #include "Net/Client/GcGame.h"
 #include "View/Cinematic/CiCli.h"
 #include "sample/servers/Common/Friends.h"
@@ -431,12 +434,17 @@ TEST(GuildOfAll, CountsNoNegativeMinutesWhenTheClockIsSetBack) {
 
 TEST_F(Social, TheScenesPlayToTheirEnds) {
     Somebody ada(*world, AccountOf(u"Ada Lovelock"), &*client);
-    const std::pair<const char*, Codes> cases[] = {
-        {"party-entry", {0x127, 0x12D, 0x12A, 0x12D, 0x127, 0x7E, 0x116}},
-        {"party-search", {0x130, 0x130, 0x131, 0x134}},
-        {"unlocks", {0xC0, 0xBB, 0xBD}},
-        {"blackout", {0x6E, 0x75, 0x79}},
-        {"cinematic", {0x6E, 0x75, 0x6E, 0x7C, 0x7B, 0x77, 0x76, 0x79}},
+    const std::pair<const char*, Notices> cases[] = {
+        {"party-entry",
+         {kPartyLockChanged, kPartyEnteringChanged, kPartyStatusLine, kPartyEnteringChanged, kPartyLockChanged,
+          kChatLine, ::kPartyRequestFailed}},
+        {"party-search",
+         {kPartySearchAdded, kPartySearchAdded, kPartySearchOwnChanged, kPartySearchJoinRequestReceived}},
+        {"unlocks", {kAccountSkillUnlocked, kAccountHeroUnlocked, kAccountUpgradeUnlocked}},
+        {"blackout", {kCinematicQueryGameCamera, kCinematicBegan, kCinematicEnded}},
+        {"cinematic",
+         {kCinematicQueryGameCamera, kCinematicBegan, kCinematicQueryGameCamera, kCinematicFadeOut, kCinematicFadeIn,
+          kCinematicTitleCard, kCinematicSubtitle, kCinematicEnded}},
     };
     for (const auto& [scene, notices] : cases) {
         NoticeTrail trail;
