@@ -15,7 +15,11 @@ constexpr uint32_t kFirstAgent = 0x8000;
 constexpr uint32_t kReservedMs = 5000, kLiesMs = 5 * 60'000;
 constexpr uint32_t kLootReservedMs = 2 * 60'000;  // long enough for players who have fallen to come back for it
 
-bool IsPast(uint32_t time) { return int32_t(ServerNow() - time) >= 0; }
+// The clock starts again after 49 days. No time here is more than a few minutes ahead, so all others are past.
+bool IsPast(uint32_t time) {
+    const uint32_t aheadMs = time - ServerNow();
+    return aheadMs == 0 || aheadMs > kLootReservedMs + kLiesMs;
+}
 
 }  // namespace
 

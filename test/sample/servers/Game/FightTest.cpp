@@ -469,6 +469,11 @@ TEST(Ground, IsClearedOfLootButNotOfWhatPlayersDropped) {
     server.Pass(5 * kMinuteMs);
     EXPECT_FALSE(lies(0x8000));
     EXPECT_TRUE(lies(0x8001)) << "somebody may come back for it";
+    ada.Get<Ground>().Drop(Item::Make("claw"), ada.place, ada.number);
+    ServerAddToClock(25 * 24 * 60 * kMinuteMs);
+    ada.Ask(Message(kPickUpItem).U32(0x8001).U8(0));
+    server.Pass(100);
+    EXPECT_FALSE(lies(0x8000) || lies(0x8001)) << "even weeks later";
 }
 
 TEST(Ground, GivesAPlayerTheItemUnlessTheyAttackOnTheWay) {
