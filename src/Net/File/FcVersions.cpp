@@ -20,6 +20,12 @@ void SetAside(ExeFileArchive* archive, uint32_t id) {
     ExeFileArchiveRemove(archive, id);
 }
 
+// Removes a version with all its ids. For one that has been set aside, the highest bit of `baseId` is set.
+void RemoveVersion(ExeFileArchive* archive, uint32_t baseId) {
+    IdRange ids;
+    while (GetIds(archive, baseId, ids)) ExeFileArchiveRemove(archive, ids.highest);
+}
+
 }  // namespace
 
 bool FcVersionIsCurrent(ExeFileArchive* archive, FcVersion version) {
@@ -59,8 +65,7 @@ uint32_t FcVersionSetOldAside(ExeFileArchive* archive, FcVersion newVersion) {
 }
 
 void FcVersionMakeCurrent(ExeFileArchive* archive, FcVersion version) {
-    IdRange ids;
-    while (GetIds(archive, version.baseId | kFcReplaced, ids)) ExeFileArchiveRemove(archive, ids.highest);
+    RemoveVersion(archive, version.baseId | kFcReplaced);
     if (version.baseId == version.fileId) return;
     const bool isNamed = ExeFileArchiveAlias(archive, version.baseId, version.fileId);
     EdCheck(isNamed);
@@ -101,9 +106,9 @@ void FcVersionsRemoveDropped(ExeFileArchive* archive, std::span<const uint8_t> o
     for (FcVersion version : before) {
         if (!FcVersionHasServedIds(version) || std::ranges::binary_search(now, version.baseId, {}, &FcVersion::baseId))
             continue;
-        for (uint32_t id : {version.fileId, version.baseId}) {
-            ExeFileArchiveRemove(archive, id);
-            ExeFileArchiveRemove(archive, id | kFcReplaced);
+        for (uint32_t mark : {0u, kFcReplaced}) {
+            RemoveVersion(archive, version.baseId | mark);  // can be older than the old list, with another file id
+            ExeFileArchiveRemove(archive, version.fileId | mark);  // can still wait to be stored, without a base id
         }
     }
 }

@@ -143,6 +143,22 @@ TEST_F(FcClient, TheServersCantTouchThePlayersFiles) {
     }
 }
 
+// For example, a map that the player has visited only once. It changes, and later the servers drop it.
+TEST_F(FcClient, DroppedFilesLeaveNoOldVersionBehind) {
+    const auto play = [&](uint32_t id, const std::string& setting) {
+        QmServers servers({Content(), setting});
+        Game game(m_player, servers.port);
+        return game.Fetch({id});
+    };
+    ASSERT_TRUE(play(13290, "Files.lacks=0"));
+    Serve("13290", "a newer version");
+    ASSERT_TRUE(play(13291, "Files.lacks=0"));
+    ASSERT_TRUE(play(13291, "Files.lacks=13290"));
+    Array<ArchiveListRecord> streams;
+    ExeFileArchiveList(FileGetArchiveObject(m_player.archive), streams);
+    for (const ArchiveListRecord& stream : streams) EXPECT_LT(stream.highestId, kFcReplaced);
+}
+
 // Without the dependency list, no file can be requested. So the client keeps asking for the list, but with pauses.
 TEST_F(FcClient, ABrokenDependencyListIsFetchedAgain) {
     m_player.Write(30001, "torn");
