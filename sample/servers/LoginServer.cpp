@@ -145,10 +145,10 @@ void LoginSession::SendMotd(uint32_t clientCrc) {
 void LoginSession::ChangeFriend(const ClientMessage& message) {
     const uint32_t sequence = message.Number(0);
     const std::u16string& name = message.fields.back().text;  // kChangeFriend and kAddFriend both end with it
-    Friend changed = {.name = name, .kind = message.Number(1)};
+    Contact changed = {.name = name, .kind = message.Number(1)};
     if (changed.kind && !CharacterExists(m_world, changed.name)) return SendResult(sequence, kNobodyHasThisName);
-    std::erase_if(m_account->friends, [&](const Friend& other) { return other.name == changed.name; });
-    if (changed.kind == Friend::kFriend || changed.kind == Friend::kIgnored) m_account->friends.push_back(changed);
+    std::erase_if(m_account->friends, [&](const Contact& other) { return other.name == changed.name; });
+    if (changed.kind == Contact::kFriend || changed.kind == Contact::kIgnored) m_account->friends.push_back(changed);
     m_world.accounts.Save();
     Send(Message(kFriendAccount).U32(sequence).CountedText(changed.name));
     SendResult(sequence, 0);
@@ -197,7 +197,7 @@ void LoginSession::LetIn(uint32_t sequence, Account& account) {
                  .U32(character.pendingTask)
                  .CountedText(character.name)
                  .CountedBytes(character.Summary()));
-    for (const Friend& other : account.friends)
+    for (const Contact& other : account.friends)
         Send(Message(kFriendEntry).U32(sequence).U32(other.kind).CountedText(other.name));
     if (Setting(u"omit") != kPreferences) Send(Message(kPreferences).U32(sequence).CountedBytes(account.preferences));
     SendAccount(sequence, account.characters.empty() ? Id128{} : account.characters.front().Id());

@@ -40,7 +40,7 @@ Id128 MakeId(std::u16string_view name) {
     return id;
 }
 
-constexpr const char16_t* kFriendKeys[] = {u"friends", u"ignored"};  // by Friend::kind, which begins with 1
+constexpr const char16_t* kFriendKeys[] = {u"friends", u"ignored"};  // by Contact::kind, which begins with 1
 
 std::vector<std::u16string> ReadList(HProfile profile, const char16_t* section, const char16_t* key) {
     std::vector<std::u16string> list;
@@ -224,7 +224,7 @@ void Accounts::Save() const {
         ProfileSetString(profile, section.c_str(), u"cardAnswer", account.securityCardAnswer.c_str());
         WriteNumbers(profile, section.c_str(), u"closed", account.ban);
         uint32_t counts[std::size(kFriendKeys)] = {};
-        for (const Friend& other : account.friends) {
+        for (const Contact& other : account.friends) {
             const uint32_t list = other.kind - 1;
             ProfileSetString(profile, section.c_str(), kFriendKeys[list], other.name.c_str(), counts[list]++);
         }

@@ -68,7 +68,7 @@ struct Character {
     std::vector<uint8_t> Summary(const std::optional<Dyes>& dyes = {}) const;
 };
 
-struct Friend {
+struct Contact {
     static constexpr uint32_t kFriend = 1, kIgnored = 2;
     std::u16string name;
     uint32_t kind;
@@ -78,7 +78,7 @@ struct Account {
     std::u16string name;
     Digest password;  // a digest of the password
     std::vector<Character> characters;
-    std::vector<Friend> friends;
+    std::vector<Contact> friends;
     std::vector<uint8_t> preferences;
 
     // What the login asks of the player, or allows.

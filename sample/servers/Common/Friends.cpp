@@ -11,8 +11,9 @@ using namespace LoginMessages;
 constexpr uint32_t kOnline = 1;
 
 bool Ignores(const Account& account, const Account& other) {
-    return std::ranges::any_of(
-        account.friends, [&](const Friend& entry) { return entry.kind == Friend::kIgnored && other.Find(entry.name); });
+    return std::ranges::any_of(account.friends, [&](const Contact& entry) {
+        return entry.kind == Contact::kIgnored && other.Find(entry.name);
+    });
 }
 
 OnlineAccount* FindOnline(const World& world, const Account* account) {
@@ -37,8 +38,8 @@ void TellAbout(const OnlineAccount& to, const std::u16string& name, uint32_t sta
 
 void TellFriendsOf(const OnlineAccount& changed) {
     for (const OnlineAccount* other : changed.world.onlineAccounts)
-        for (const Friend& entry : other->account.friends)
-            if (entry.kind == Friend::kFriend && changed.account.Find(entry.name))
+        for (const Contact& entry : other->account.friends)
+            if (entry.kind == Contact::kFriend && changed.account.Find(entry.name))
                 TellAbout(*other, entry.name, changed.status, changed.character, changed.map);
 }
 
@@ -61,7 +62,7 @@ OnlineAccount::OnlineAccount(World& itsWorld, Account& itsAccount, std::function
         character = player->character.name;
         map = player->map;
     }
-    for (const Friend& other : account.friends) ReportFriendIfOnline(other);
+    for (const Contact& other : account.friends) ReportFriendIfOnline(other);
     TellFriendsOf(*this);
     world.onlineAccounts.push_back(this);
 }
@@ -76,8 +77,8 @@ void OnlineAccount::SetStatus(uint32_t newStatus) {
     TellFriendsOf(*this);
 }
 
-void OnlineAccount::ReportFriendIfOnline(const Friend& other) const {
-    if (other.kind != Friend::kFriend) return;
+void OnlineAccount::ReportFriendIfOnline(const Contact& other) const {
+    if (other.kind != Contact::kFriend) return;
     if (IsResident(world, other.name))
         TellAbout(*this, other.name, kOnline, other.name, map);
     else if (const OnlineAccount* there = FindOnline(world, world.accounts.OwnerOf(other.name)))
@@ -91,7 +92,7 @@ void TellFriendsOfNewMap(World& world, const Player& player) {
     online->map = player.map;
     TellFriendsOf(*online);
     // Residents follow the player to each map.
-    for (const Friend& other : online->account.friends)
+    for (const Contact& other : online->account.friends)
         if (IsResident(world, other.name)) online->ReportFriendIfOnline(other);
 }
 

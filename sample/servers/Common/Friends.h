@@ -16,7 +16,7 @@ struct OnlineAccount {
     ~OnlineAccount();
 
     void SetStatus(uint32_t newStatus);
-    void ReportFriendIfOnline(const Friend& other) const;  // to the client, with the friend's map
+    void ReportFriendIfOnline(const Contact& other) const;  // to the client, with the friend's map
 
     World& world;
     Account& account;
