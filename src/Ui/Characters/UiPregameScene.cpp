@@ -11,6 +11,7 @@
 #include "Engine/Graphics/GrPostProc.h"
 #include "Engine/Graphics/GrProgram.h"
 #include "Engine/Graphics/GrTrans.h"
+#include "Engine/Model/MdlMaterial.h"
 #include "Engine/Sound/Sound.h"
 #include "Ui/Kit/UiCamera.h"
 
@@ -56,11 +57,16 @@ UiPregameScene::UiPregameScene() : m_figureZone(GrLightZoneCreate(0)) {
     Update(0);
 }
 
-UiPregameScene::~UiPregameScene() { PostProcReset(); }
+UiPregameScene::~UiPregameScene() {
+    MdlSetMaterialVariant(false);
+    PostProcReset();
+}
 
 bool UiPregameScene::Update(float seconds) {
     constexpr uint32_t kSoftGlow = 1;
-    PostProcSetMode(kSoftGlow, 0.5f);  // in every update, as the weather does on maps
+    // In every update: maps change both, and the last one may still be there when this scene begins.
+    PostProcSetMode(kSoftGlow, 0.5f);
+    MdlSetMaterialVariant(true);
     PostProcUpdate(seconds);
     bool hasMoved = false;
     for (uint32_t piece = 0; piece < kPieces; ++piece) {
