@@ -544,11 +544,11 @@ void Bags::ShowWornTo(Player& viewer) const {
     if (!m_player.HasAgent()) return;
     Bytes worn = Message(kWornItems).U32(m_player.number);
     const Relay& relay = m_player.Get<Relay>();
-    for (uint32_t slot = 0; const Item& item : m_belongings->bags[kWorn]) {
+    for (uint32_t slot : kSlotsAsTold) {
+        const Item& item = m_belongings->bags[kWorn][slot];
         if (item && &viewer != &m_player) viewer.Tell(item.Describe());
         const bool isHidden = IsPutAway(slot) || (slot == kHead && relay.IsHidden(Relay::kHeadgear));
         worn.U32(isHidden ? 0 : item.id);
-        ++slot;
     }
     viewer.Tell(worn);
     viewer.Tell(Message(kCapeShown).U32(m_player.number).U8(!relay.IsHidden(Relay::kCape)));

@@ -65,7 +65,9 @@ void Crowd::Arrive(uint32_t agent) {
 void Crowd::Dress(uint32_t agent) {
     Bytes worn = Message(kWornItems).U32(agent);
     // Takes the set and the dye of any profession, in the cut of the visitor's own.
-    for (Item& item : Bags::MakeFirstArmour(1 + MakeRandom() % 10)) {
+    std::vector<Item> armour = Bags::MakeFirstArmour(1 + MakeRandom() % 10);
+    for (uint32_t slot : kSlotsAsTold) {
+        Item& item = armour[slot];
         item.profession = ProfessionOfLooks(LooksOf(agent - kFirstAgent));
         if (item) Send(item.Describe());
         worn.U32(item.id);

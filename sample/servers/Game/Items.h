@@ -6,6 +6,8 @@
 
 constexpr uint32_t kMainHand = 0, kOffHand = 1, kChest = 2, kLegs = 3, kHead = 4, kFeet = 5, kHands = 6;
 constexpr uint32_t kWornSlots = 9, kNotWorn = kWornSlots;
+// The order in which kWornItems lists them. The last two are for costumes.
+constexpr uint32_t kSlotsAsTold[kWornSlots] = {kMainHand, kOffHand, kChest, kFeet, kLegs, kHands, kHead, 7, 8};
 enum ItemKindType : uint32_t {
     kTypeAxe = 2,
     kTypeBag = 3,

@@ -123,7 +123,7 @@ AppearanceWord ChCliAgentGetAppearanceOverride(AgentId agent);
 uint32_t ChCliAgentGetItemWord(AgentId agent, uint32_t piece);    // the composite, with its tint in the upper 16 bits
 uint32_t ChCliAgentGetColourWord(AgentId agent, uint32_t piece);  // the piece's dye
 
-uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);  // numbered as in ChCliLooks.cpp
+uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot);  // an EquipSlot
 uint32_t ChCliAgentGetBundle(AgentId agent);  // the item that the agent carries in both hands; 0: none
 constexpr UiEventCode<AgentId> kChCliAgentDressed{0x10000007};  // also posted by the views for each new character
 constexpr UiEventCode<ChCliAgentValue> kChCliBundleTaken{0x10000031};  // the value is the item

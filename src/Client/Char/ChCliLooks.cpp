@@ -14,10 +14,8 @@ namespace {
 
 using namespace MsgTable;
 
-// The equipment slot for each slot of a character's view.
-constexpr EquipSlot kViewSlots[kEquipSlots] = {kEquipMainHand, kEquipOffHand, kEquipChest,
-                                               kEquipHead,     kEquipHands,   kEquipLegs,
-                                               kEquipFeet,     kEquipCostume, kEquipCostumeHead};
+// The server's number for each slot of a character's view. The view numbers them by EquipSlot.
+constexpr uint32_t kServerSlots[kEquipSlots] = {0, 1, 2, 4, 6, 3, 5, 7, 8};
 constexpr size_t kMostSounds = 256;
 
 // Returns kConstAuras if the costume has no aura.
@@ -57,7 +55,7 @@ void ChangeEquipment(CharAgent& character, uint32_t slot, uint32_t item) {
         ChangeAura(agent, character.costumeAuras[slot - kEquipCostume], aura);
     }
 
-    const auto viewSlot = uint32_t(std::ranges::find(kViewSlots, slot) - kViewSlots);
+    const auto viewSlot = uint32_t(std::ranges::find(kServerSlots, slot) - kServerSlots);
     if (item)
         Views().AvQueueCharAction(agent, AvAction::Equip{viewSlot, item});
     else
@@ -173,7 +171,7 @@ void ChCliLooksRegister() { GameMsgJoin({}, kReceives); }
 uint32_t ChCliAgentGetViewSlotItem(AgentId agent, uint32_t viewSlot) {
     EdCheck(viewSlot < kEquipSlots);
     const CharAgent* character = ServiceFind(ChCli().records, agent);
-    return character ? character->equipment[kViewSlots[viewSlot]] : 0;
+    return character ? character->equipment[kServerSlots[viewSlot]] : 0;
 }
 
 uint32_t ChCliAgentGetBundle(AgentId agent) {

@@ -6,6 +6,7 @@
 
 class DressedMap : public InMap {
 public:
+    // `slot` is the server's number, not an EquipSlot.
     void Equip(AgentId agent, uint32_t slot, uint32_t file, uint32_t type, uint32_t flags = 0, uint32_t dye = 0) {
         const uint32_t item = ++m_lastItem;
         Say(kItemDescribed, {item, file, type, kArmourDyeMode, dye, 0, 0, flags, 1, 1, 1, u"\x0200", 0});
@@ -13,11 +14,8 @@ public:
     }
     void Dress(AgentId agent) { Dress(agent, agent); }
     void Dress(AgentId agent, uint32_t outfit) {  // `outfit` can be any number
-        constexpr std::pair<EquipSlot, ItemType> kPieces[] = {{kEquipHead, kItemTypeHead},
-                                                              {kEquipChest, kItemTypeChest},
-                                                              {kEquipFeet, kItemTypeFeet},
-                                                              {kEquipHands, kItemTypeHands},
-                                                              {kEquipLegs, kItemTypeLegs}};
+        constexpr std::pair<uint32_t, ItemType> kPieces[] = {
+            {6, kItemTypeHead}, {2, kItemTypeChest}, {3, kItemTypeFeet}, {5, kItemTypeHands}, {4, kItemTypeLegs}};
         for (uint32_t piece = 0; piece < std::size(kPieces); ++piece)
             Equip(agent, kPieces[piece].first, ArmourComposite(ArmourSet(1 + outfit / 2 % 2), ArmourPiece(piece), 1),
                   kPieces[piece].second, kItemIsComposite | kItemDyed, 2 + outfit % 11);

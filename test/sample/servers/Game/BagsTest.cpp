@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "Client/Char/ChCli.h"
 #include "Client/Item/ItCli.h"
 #include "Client/Item/ItCliNotices.h"
 #include "Client/Mission/MsCliSummary.h"
@@ -59,16 +60,11 @@ TEST(Bags, HideTheShieldBesideABow) {
 TEST(Bags, HideTheHeadgearIfThePlayerWantsIt) {
     constexpr uint32_t kHelm = 3, kBitInField = 1 << 2, kBitInTown = 1 << 3;
     LocalGame game(2);
-    LocalGame::Guest& mira = game.Join(u"Mira Thorn");
     game.Settle();
     const uint32_t helm = ItCliInventoryBagQuery(0)[kHelm];
     const auto isSeen = [&] {
         game.Tick();
-        const std::string sight = Message(kWornItems).U32(1).ToString();
-        std::string last;
-        for (const Bytes& news : mira.told)
-            if (news.ToString().starts_with(sight)) last = news.ToString();
-        return last.find(Bytes().U32(helm).ToString()) == sight.size() + kHead * sizeof(helm);
+        return ChCliAgentGetViewSlotItem(ChCliGetOwnAgentId(), kEquipHead) == helm;
     };
     game.Own().Ask(Message(kUseItem).U32(helm));
     EXPECT_TRUE(isSeen());
