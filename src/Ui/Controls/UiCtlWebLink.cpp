@@ -4,7 +4,6 @@
 #include "Const/ConstSkill.h"
 #include "Engine/Controls/CtlBtn.h"
 #include "Platform/OsUrl.h"
-#include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiWeb.h"
 #include "Ui/Kit/UiWindow.h"
 #include "Ui/Widgets/UiTip.h"
@@ -25,8 +24,6 @@ class WebLink : public UiWindow {
     void OnCreate(UserWord) override {
         m_text = FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent, 0, CtlTextBtnProc,
                              UserWord(TextEncodeId(kTextUnknown)));
-        CtlTextBtnSetColor(m_text, kUiLink);
-        CtlTextBtnSetHoverColor(m_text, kUiLinkHover);
         LinkTo(kGeneralPage);
         FrameSubscribe(Frame(), kFrLanguageChanged);
     }

@@ -7,7 +7,7 @@
 
 constexpr GrArgb kUiText = 0xFFE8E4DA;
 constexpr GrArgb kUiQuietText = 0xFFA0AAB8;
-constexpr GrArgb kUiLink = 0xFFB8EAFF, kUiLinkHover = 0xFFDFF5FF;
+constexpr GrArgb kUiLink = 0xFFFFEAB8, kUiLinkHover = 0xFFFFF5DF;
 
 void UiRegisterFonts();  // call this once
 
