@@ -363,6 +363,7 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     ASSERT_TRUE(WaitFor([&] { return !FrameIsValid(dialog) || FrameGetChild(dialog, kReauthError); }));
     ASSERT_TRUE(FrameIsValid(dialog)) << "a wrong password is no lost connection";
     CtlNotify(FrameGetChild(FrameGetChild(dialog, kReauthError), 0), kDlgMsgOk);
+    EXPECT_FALSE(FrameIsEnabled(Field(FrameGetChild(dialog, kCredentials), kAccount)));
     logIn(u"abc");
     EXPECT_TRUE(WaitFor([&] { return !FrameGetChild(characters, kError); }));
     EXPECT_TRUE(GcAuthLoggedIn());

@@ -32,6 +32,17 @@ constexpr uint32_t kCharacterSize = 20;  // like kPasswordSize, includes the ter
 constexpr uint32_t kCharacterStyle =
     kCtlEditLetters | kCtlEditDigits | kCtlEditCapitalizes | kCtlEditComposes | kCtlEditSingleBlanks;
 
+// Keeps a box disabled, also when the dialog around it is enabled again.
+UserWord LockedBoxProc(const FrameMsg& msg, void* data, void* result) {
+    if (msg.code != kFrEnabledChanged || !data) return FrameDefaultProc(msg, data, result);
+    FrameEnable(msg.frame, false);
+    return 0;
+}
+void Lock(HFrame box) {
+    FrameHandlerPush(box, LockedBoxProc, 0);
+    FrameEnable(box, false);
+}
+
 class Credentials : public UiForm {
 public:
     // Not a group of its own, so that Tab leads on to the controls around it.
@@ -55,8 +66,8 @@ private:
 
         if (known.account) CtlEditSetText(m_account, known.account);
         if (known.character) CtlEditSetText(m_character, known.character);
-        if (FrameGetStyle(Frame(), kUiAccountIsFixed)) CtlEditSetReadOnly(m_account, true);
-        if (FrameGetStyle(Frame(), kUiCharacterIsFixed)) CtlEditSetReadOnly(m_character, true);
+        if (FrameGetStyle(Frame(), kUiAccountIsFixed)) Lock(m_account);
+        if (FrameGetStyle(Frame(), kUiCharacterIsFixed)) Lock(m_character);
         FrameSetForm(Frame(), u"ActCtlLogin");
     }
 
