@@ -78,7 +78,7 @@ class ChangeEmail : public UiForm {
         if (result.result == 0)
             FrameNotifyParent(Frame(), kUiChangeEmailDone, &result);
         else if (result.result == kGcCancelled)
-            TypeAgain();
+            Resume();
         else
             UiErrorDialogCreate(Frame(), kMessage, {GcPosted::kAccountName, result.result, result.newName});
     }
@@ -100,11 +100,14 @@ class ChangeEmail : public UiForm {
         UiMessageDialogCreate(Frame(), kMessage, reason);
     }
 
+    void Resume() const {
+        FrameEnable(Frame(), true);
+        FrameSetFocus(Get(kPassword));
+    }
     void TypeAgain() const {
         CtlEditSetText(Get(kPassword), u"");
-        FrameEnable(Frame(), true);
+        Resume();
         UpdateButton();
-        FrameSetFocus(Get(kPassword));
     }
     void UpdateButton() const {
         FrameEnable(Get(kSubmit), CtlEditGetTextLength(Get(kAddress)) && CtlEditGetTextLength(Get(kRepeated)) &&

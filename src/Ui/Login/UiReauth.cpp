@@ -70,7 +70,10 @@ private:
             CtlNotify(Frame(), kDone);
             return;
         }
-        if (result.result == kGcCancelled) return TypeAgain(UiCredentialsFocus);
+        if (result.result == kGcCancelled) {  // the password stays
+            FrameEnable(Frame(), true);
+            return UiCredentialsFocus(m_credentials);
+        }
         // The server may have accepted the login before it found that it has no room. This mustn't end a running game.
         if (result.result == kFull) GcAuthSendLogout();
         const Child dialog = result.result == kWrongPassword ? kPasswordError : kOtherError;
