@@ -188,6 +188,7 @@ private:
                 return;
             case kSort:
                 if (notify.code != kCtlDropListChosen) return;
+                UiPlaySound(kUiSoundClick);
                 PrefSetEnum(kPrefCharSortOrder, int32_t(Chosen(kSort)));
                 return Deal();
             case kDeleteDialog:
@@ -199,10 +200,12 @@ private:
                     GcCancelPending(notify.childId == kWaitForPlay ? GcRequest::kSelectCharacter
                                                                    : GcRequest::kDeleteCharacter);
                 return;
-            case kTitle:  // ignores texts and lists, which also send notifications with the number of kCtlBtnActivated
+            case kStatus:
+                if (notify.code == kCtlDropListChosen) UiPlaySound(kUiSoundClick);
+                return;
+            case kTitle:  // ignores texts, which also send notifications with the number of kCtlBtnActivated
             case kSortLabel:
             case kSlotCount:
-            case kStatus:
             case kError: return;
         }
         if (notify.code == kCtlBtnActivated) OnButton(notify.childId);
@@ -211,6 +214,7 @@ private:
     void OnCard(const UiChChoice& choice) {
         Show(choice.name);
         if (!choice.isDoubleClick) return;
+        UiPlaySound(kUiSoundClick);
         if (m_name.empty())
             Create();
         else
@@ -249,6 +253,7 @@ private:
         if (notify.code != kUiChDialogDone && notify.code != kUiChDialogCancelled) return;
         FrameEnable(Frame(), true);
         if (notify.code == kUiChDialogCancelled) return;
+        UiPlaySound(kUiSoundClick);
         if (notify.childId != kDeleteDialog) return OnRenamed(FrameData<GcRenameResult>(notify.data));
         BeginWait(kWaitForDelete);
         GcDeleteCharacter(m_name.c_str());
