@@ -105,6 +105,12 @@ class Height : public CrWindow {
         m_context->SetAppearanceField(kAppearanceBodyScale, uint32_t(CtlSliderGetValue(Get(kSlider))));
     }
 
+    // Lets the slider fade in each time the page opens: OnPreDraw begins the fade.
+    void OnShow(bool isShown) override {
+        if (!isShown) return;
+        m_isSeen = false;
+        FrameSetAlpha(Frame(), 0);
+    }
     void OnArrange(const FrArrange&) override { m_extent = {}; }  // OnPreDraw places the parts again
 
     // Keeps the slider next to the character, wherever the camera shows it.
