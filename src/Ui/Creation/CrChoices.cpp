@@ -49,7 +49,7 @@ class Chapter : public CardPage {
                                                  .slotCount = kChapters + kSpareSlots});
         for (int32_t card = 0; card < kChapters; ++card)
             UiCardSelectAddPicture(cards, card, kChapterPictures + uint32_t(card),
-                                   ConstChapterGetNameText(uint32_t(card) + 1));
+                                   ConstChapterGetTitle(uint32_t(card) + 1));
         CardSelectSetSelection(cards, kLatest);
         Choose(kLatest);
     }
