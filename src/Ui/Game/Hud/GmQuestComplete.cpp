@@ -70,10 +70,10 @@ Celebration CelebrationOf(const GmCompletion& completion) {
 CodedString SpecialText(const ChCliReward& reward) {
     constexpr TextId kTextExperience = 1237, kTextAndGold = 61802, kTextAndPoints = 64899, kTextAndBoth = 61803;
     const auto [experience, gold, points] = reward.values;
+    if (!gold && points) return TextEncodeFormat(kTextAndPoints, {{kNum1, experience}, {kNum2, points}});
     if (!experience) return TextEncodeId(kTextUnknown);
     if (gold && points) return TextEncodeFormat(kTextAndBoth, {{kNum1, experience}, {kNum2, gold}, {kNum3, points}});
     if (gold) return TextEncodeFormat(kTextAndGold, {{kNum1, experience}, {kNum2, gold}});
-    if (points) return TextEncodeFormat(kTextAndPoints, {{kNum1, experience}, {kNum2, points}});
     return TextEncodeFormat(kTextExperience, {{kNum1, experience}});
 }
 
