@@ -84,7 +84,7 @@ class AgentDoll : public UiWindow {
     HFrame EnsureOverlay() const;
     GmDropAnswer Answer(const FrameDragMsg& drag) const;
     void SetAgent(AgentId agent);
-    void SetGlow(GrArgb color);
+    void SetGlow(const GmDollGlow& glow);
     void RefreshLook() const;
     void RefreshCape() const;
     void RefreshHiddenClothes() const;
@@ -169,9 +169,9 @@ GmDropAnswer AgentDoll::Answer(const FrameDragMsg& drag) const {
 }
 
 // Without an agent, only the glow is visible.
-void AgentDoll::SetGlow(GrArgb color) {
+void AgentDoll::SetGlow(const GmDollGlow& glow) {
     EdCheck(FrameGetStyle(Frame(), kGmAgentDollHasGlow));
-    GmDollSetGlow(Get(kDoll), {color});
+    GmDollSetGlow(Get(kDoll), glow);
     if (m_agent) return;
     GmDollSetComposite(Get(kDoll), nullptr);
     GmDollHideParts(Get(kDoll), UINT32_MAX);

@@ -12,7 +12,7 @@ enum GmAgentDollStyle : uint32_t {
 };
 
 constexpr CtlMessage<void(AgentId)> GmAgentDollSetAgent{78};  // 0: nobody
-constexpr CtlMessage<void(GrArgb)> GmAgentDollSetGlow{79};
+constexpr CtlMessage<void(GmDollGlow)> GmAgentDollSetGlow{79};
 constexpr CtlMessage<void(bool)> GmAgentDollSetHighlighted{80}, GmAgentDollSetSelected{81};
 constexpr CtlMessage<void(GmDollInteraction)> GmAgentDollSetInteraction{82};
 constexpr CtlMessage<void(const GuildCape*)> GmAgentDollSetCape{83};  // to try on; null: the agent's own

@@ -49,7 +49,7 @@ class Picker : public GmWindow {
         if (hasAgent) GmAgentDollSetAgent(doll, AgentId(id - kFirstDoll));
         GmAgentDollSetInteraction(doll, {});  // can't be turned or zoomed
         GmAgentDollSetPreset(doll, {.preset = kGmDollPortrait, .isAtOnce = true});
-        GmAgentDollSetGlow(doll, hasAgent ? kUsualGlow : kNoGlow);
+        GmAgentDollSetGlow(doll, {hasAgent ? kUsualGlow : kNoGlow});
     }
     // Keeps the dolls of agents that are still in the party.
     void Rebuild() {
@@ -72,7 +72,7 @@ class Picker : public GmWindow {
     }
     void Mark(AgentId agent, bool isPicked) const {
         if (const HFrame doll = GetDoll(agent)) {
-            GmAgentDollSetGlow(doll, isPicked ? kPickedGlow : kUsualGlow);
+            GmAgentDollSetGlow(doll, {.color = isPicked ? kPickedGlow : kUsualGlow, .isAtOnce = false});
             GmAgentDollSetSelected(doll, isPicked);
         }
     }
