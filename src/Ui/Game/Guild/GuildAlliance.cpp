@@ -25,6 +25,7 @@ class AllyRow : public GmSelectableRow {
         for (Child text : {kStanding, kDate}) {
             FrameSetFont(Get(text), kStyleDetail);
             CtlTextSetColor(Get(text), kUiQuietText);
+            CtlTextSetGlyphFlags(Get(text), kGrTextShadow);
         }
         FrameSetForm(Frame(), u"GuildAllianceMember");
         const auto onTold = [this](const GuildClient::Guild& guild) {

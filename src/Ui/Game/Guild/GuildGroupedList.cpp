@@ -23,6 +23,7 @@ class Group : public GmStackedWindow {
             FrameCreate(Frame(), kUiStacked, kHeader, UiCtlGroupHeaderProc, UserWord(TextEncodeId(kTextEmpty)));
         UiGroupHeaderSetOpen(header, IsOpen());
         CtlTextMlSetColor(AddMarkup(kHint, kUiStacked), kUiQuietText);
+        CtlTextMlSetGlyphFlags(Get(kHint), kGrTextShadow);
         CtlFrameListSetCompare(FrameIgnoreMouse(FrameCreate(Frame(), kUiStacked, kRows, CtlFrameListProc)),
                                m_grouping->rowComesAfter);
     }

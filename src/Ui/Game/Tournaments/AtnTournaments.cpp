@@ -119,7 +119,8 @@ class TournamentRow : public GmSelectableRow {
     static constexpr TextId kTextEntered = 65453;
 
     void OnCreate(UserWord) override {
-        AddTitleAndHighlight(kCtlTextIsMiddle | kCtlTextIsOneLine, nullptr);
+        const HFrame title = AddTitleAndHighlight(kCtlTextIsMiddle | kCtlTextIsOneLine, nullptr);
+        CtlTextSetGlyphFlags(title, kGrTextGlow);
         FrameSetFont(AddText(kEntered, kUiStacked | kCtlTextIsMiddle, TextEncodeId(kTextEntered)), kStyleDetail);
         Listen(kMsScheduleChanged, [this] { ShowEntered(); });
     }
