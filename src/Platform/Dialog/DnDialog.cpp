@@ -151,7 +151,7 @@ void DnDialog::Input(const OsInputRecord& record) {
         case OsInputKind::kKeyDown: return PressKey(*this, record);
         case OsInputKind::kKeyUp:
             if (record.value == kKeyEnter || record.value == kKeyPadEnter || record.value == kKeySpace)
-                Activate(*this, FindWith(*this, kDnIsPressed));
+                Activate(*this, FindWith(*this, kDnIsPressed | kDnActivatable));
             return;
         case OsInputKind::kMouseDown: OsWindowTimerKill(*this); return Press(*this, target);
         case OsInputKind::kMouseUp: return Activate(*this, FindUnder(*this, record, 0));
