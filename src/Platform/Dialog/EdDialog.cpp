@@ -41,8 +41,8 @@ enum Id : uint32_t {
 class ReportDialog : public DnDialog {
 public:
     ReportDialog(const EdDialogInput& input, std::string report) : m_input(input), m_report(std::move(report)) {
-        if (!DnDialogCreate(*this, "Quellmark", kWidth, kFirstHeight)) return;
         const bool hasCrashed = m_input.kind[0];
+        if (!DnDialogCreate(*this, hasCrashed ? "Quellmark" : "Error", kWidth, kFirstHeight)) return;
         if (!hasCrashed)
             ShowText(m_report);
         else if (m_input.mailServer[0])
