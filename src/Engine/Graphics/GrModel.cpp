@@ -225,7 +225,7 @@ HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMateri
         for (uint32_t set = 0; set < codedSets; ++set) {
             const uint32_t code = codes >> 4 * set & 0xF;
             const bool hasSet = partFormat & kGrFvfTexture0 << set;
-            if (!hasSet && (code == kCodePosition || code == kCodeHeight))
+            if (!hasSet && (code == kCodePosition || (code == kCodeHeight && !part.isStiff)))
                 FillCoords(*buffer, base, geoset.vertexCount, set, code, place);
         }
         for (uint16_t index : geoset.indices) merged->indices.Add(uint16_t(index + base));

@@ -27,11 +27,12 @@ HGrModel GrModelClone(HGrModel model);
 //
 // With `textureSetCodes`, a shader can bend each geoset from its root, such as a plant in the wind. The codes have
 // four bits for each set of texture coordinates, and say what to write there if a geoset lacks the set. 1: x and y of
-// the geoset's position; 2: how far each vertex is above that position (z points down).
+// the geoset's position; 2: how far each vertex is above that position (z points down), or 0 for a stiff geoset.
 struct GrModelMergedPart {
     HGrGeoset geoset;
     float rows[3][4];
     Vec3 textureRows[2];
+    bool isStiff = false;
 };
 HGrModel GrModelCreateMerged(std::span<const GrModelMergedPart> parts, HGrMaterial material, uint32_t textureSetCodes);
 

@@ -235,16 +235,20 @@ TEST_F(GrModels, TellShadersWhereMergedGeosetsAre) {
     const Vec3 corners[] = {{-1, 0, 0}, {1, 0, 0}, {0, 0, -3}};  // the last one is the top
     const uint16_t indices[] = {0, 1, 2};
     HGrGeoset leaf = Keep(GrGeosetCreate(kGrFvfPosition, 3, corners, indices));
-    const GrModelMergedPart parts[] = {{leaf, {{1, 0, 0, 5}, {0, 1, 0, 6}, {0, 0, 1, 7}}, {{1, 0, 0}, {0, 1, 0}}},
-                                       {leaf, {{2, 0, 0, 50}, {0, 2, 0, 60}, {0, 0, 2, 70}}, {{1, 0, 0}, {0, 1, 0}}}};
+    constexpr bool kIsStiff = true;
+    const GrModelMergedPart parts[] = {
+        {leaf, {{1, 0, 0, 5}, {0, 1, 0, 6}, {0, 0, 1, 7}}, {{1, 0, 0}, {0, 1, 0}}, kIsStiff},
+        {leaf, {{2, 0, 0, 50}, {0, 2, 0, 60}, {0, 0, 2, 70}}, {{1, 0, 0}, {0, 1, 0}}}};
     HGrModel model = Keep(GrModelCreateMerged(parts, material, 0x120));
     const GrVertexBuffer& buffer = *GrModelGet(model).parts[0].geoset->vertices;
     struct Vertex {
         Vec3 position, normal;
         Vec2 own, height, place;
-    } top;
-    ASSERT_EQ(buffer.bytes.Count(), 6 * sizeof top);
-    std::memcpy(&top, &buffer.bytes[5 * sizeof top], sizeof top);
+    } vertices[6];
+    ASSERT_EQ(buffer.bytes.Count(), sizeof vertices);
+    std::memcpy(vertices, buffer.bytes.Data(), sizeof vertices);
+    const Vertex &stiffTop = vertices[2], &top = vertices[5];
+    EXPECT_EQ(stiffTop.height, Vec2{});
     EXPECT_EQ(top.position, (Vec3{50, 60, 64}));
     EXPECT_EQ(top.height, (Vec2{6, 0}));
     EXPECT_EQ(top.place, (Vec2{50, 60}));

@@ -97,7 +97,8 @@ Cluster ClusterMaker::Make(std::span<const ClusterPlant> plants, HGrTexture grou
                          {{-right.x, right.y, -right.z, position.x},
                           {-forward.x, forward.y, -forward.z, position.y},
                           {-up.x, up.y, -up.z, position.z}},
-                         {model.toAtlas[0], model.toAtlas[1]}});
+                         {model.toAtlas[0], model.toAtlas[1]},
+                         !model.sways});
         cluster.sways |= model.sways;
     }
     Owned material(m_materials.Make(m_atlas, groundLight, cluster));  // may clear `cluster.sways`
