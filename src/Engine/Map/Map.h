@@ -126,7 +126,7 @@ struct MapEnvLight {
 };
 enum class MapEnvLightOf : uint32_t { kHere, kBase };  // where the viewer is, or by the map's base settings
 MapEnvLight MapGetEnvLight(MapEnvLightOf which);
-// The lights for what is drawn next. Figures get one more, from the camera's side; sky and water only the sun.
+// The lights for what is drawn next. Figures get one more, which shines towards the viewer; sky and water only the sun.
 enum class MapLightPass : uint32_t { kDefault, kFigures, kSunOnly };
 void MapSetEnvLightPass(MapLightPass pass);
 

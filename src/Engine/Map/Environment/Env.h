@@ -38,8 +38,8 @@ Vec3 EnvGetLightDirection(const EnvLayer& env);
 Vec2 EnvGetWindDirection(const EnvLayer& env);  // along the ground
 float EnvGetWindStrength(const EnvLayer& env);  // how strongly plants sway
 
-// Makes a light zone current, and returns it. `kind` 0: the default zone; 1: with one more light, from the viewer's
-// side; 2: the sun alone.
+// Makes a light zone current, and returns it. `kind` 0: the default zone; 1: with one more light, which shines towards
+// the viewer; 2: the sun alone.
 HGrLightZone EnvLightGetZone(const EnvLayer& env, uint32_t kind);
 
 void EnvSetHazeScale(float scale);  // for all maps; at least 0.1

@@ -1,5 +1,5 @@
-// The lights that follow the weather: the sun, a copy of it for models that lamps must not light, and a light from the
-// viewer's side that keeps faces from being dark.
+// The lights that follow the weather: the sun, a copy of it for models that lamps must not light, and a light that
+// shines on figures from above, towards the viewer.
 #pragma once
 
 #include "Base/rtl/Owned.h"
