@@ -91,7 +91,7 @@ TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
     Post(GcPosted::kGameConnected, GcGameConnection{.result = kGcUnreachable});  // the first attempt fails
     EXPECT_EQ(Answer(Entry(kTown, 0)), "");
     Post(GcPosted::kGameConnected, GcGameConnection{});
-    EXPECT_EQ(m_world.Sent(), "95000000");
+    EXPECT_EQ(m_world.Sent(), Hex(Message(kReady).U16(0)));
 
     bool knewTheMap = false;
     NoticeListener listener;
@@ -100,7 +100,7 @@ TEST_F(MsCli, IsReadyWhenItIsConnectedAndInTheMap) {
     EXPECT_TRUE(knewTheMap && MsCliGetMapId() == kMapNone && !MsCliHasJoinedGame());
     Post(GcPosted::kGameConnected, GcGameConnection{});
     EXPECT_EQ(Answer(Entry(kMapNone, 1)), "");
-    EXPECT_EQ(Answer(Entry(kArena, 1, true)), "95000000");
+    EXPECT_EQ(Answer(Entry(kArena, 1, true)), Hex(Message(kReady).U16(0)));
     EXPECT_TRUE(MsCliIsObserving() && MsCliGetLastMapId() == kTown);
 }
 
@@ -490,7 +490,10 @@ TEST_F(MsCli, PartiesOfATournamentAreAskedForWithTheKnownVersion) {
         TimeOverrideAdvance(afterMs);
         return MsCliTournRequestRows(2, 1), m_world.Sent();
     };
-    EXPECT_EQ(ask(0), "9a0002000000010000");
+    const auto request = [](uint32_t version) {
+        return Hex(Message(kListTournamentParties).U32(2).U16(1).U8(version));
+    };
+    EXPECT_EQ(ask(0), request(0));
     EXPECT_EQ(ask(1999), "");
     m_world.Tell(Message(kTournamentParty)
                      .U16(1)
@@ -501,8 +504,8 @@ TEST_F(MsCli, PartiesOfATournamentAreAskedForWithTheKnownVersion) {
     m_world.Tell(Message(kTournamentPartiesComplete).U32(2).U16(1).U8(6));
     const MsTournamentRow& row = *MsCliTournamentGetRow(2, 1, 0);
     EXPECT_TRUE(row.name.size() == 31 && row.tag == u"ABCD" && row.opponent == -1 && row.position == 1);
-    EXPECT_EQ(ask(60'000), "9a0002000000010006");
-    EXPECT_EQ(ask(60'001), "9a0002000000010000");
+    EXPECT_EQ(ask(60'000), request(6));
+    EXPECT_EQ(ask(60'001), request(0));
 }
 
 }  // namespace

@@ -220,7 +220,7 @@ TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
     Numbers codes;
     for (const PartyEntryError& error : failed.records) codes.push_back(error.code);
     EXPECT_EQ(codes, (Numbers{42, 2, 42, 2, 80, 55}));
-    EXPECT_EQ(world.Sent(), Hex(Words(kEnterGuideMode, {kEnterBattle}).U8(1).CountedText(u"x")));
+    EXPECT_EQ(world.Sent(), Hex(Message(kEnterGuideMode).Add(Message(kEnterBattle).U8(1).CountedText(u"x"))));
 
     Tell({Message(kPartyLeadership).U8(1)});
     PyCliAcceptRedirect();
@@ -230,7 +230,7 @@ TEST_F(Parties, OneEntryWaitsForItsAnswerAtATime) {
     PyCliCancelEntry();
     Tell({EntryState(1)});
     PyCliCancelEntry();
-    EXPECT_EQ(world.Sent(), Hex(Words(kAcceptRedirect, {kCancelEntry})));
+    EXPECT_EQ(world.Sent(), Hex(Message(kAcceptRedirect).Add(Message(kCancelEntry))));
 }
 
 TEST_F(Parties, ErrorsComeWithTheirTexts) {
