@@ -282,6 +282,26 @@ TEST_F(Camera, ComesBackFromACinematic) {
     EXPECT_TRUE(GmViewChildShown(kGmChat));
 }
 
+TEST_F(Camera, ACloseUpInACinematicDoesNotTurnTheCharacter) {
+    Enter(kTown);
+    Settle();
+    GmCamRotate(kEvtRightHeld, {0.25f, 0});  // the character would turn to where the player looks
+    Settle();
+    for (const Bytes& piece : {Bytes().U8(1), Bytes().U8(33).U8(0).U8(1).U32(0).U8(1),        // look at the player
+                               Bytes().U8(23).U8(0).U8(1).U32(0).U16(50).U16(0).U8(0).U8(0),  // from 50 away
+                               Bytes()})
+        world.Tell(Message(kCinematicScript).CountedBytes(piece));
+    Say(kCinematicCharacter, {1, kOwn, u"\x0200"});
+    Say(kCinematicBegins);
+    Say(kCinematicTrackBegins, {1});
+    world.Sent();
+    Live(1000);
+    EXPECT_EQ(SentIds(), Numbers{});
+    Say(kCinematicEnds);
+    Settle();
+    EXPECT_EQ(SentIds(), Numbers{});
+}
+
 TEST_F(Camera, AFigureMayHaveAnyBounds) {
     constexpr uint32_t kGiant = 50, kFile = 9001;
     Enter(kTown);

@@ -126,7 +126,8 @@ void FadeCharacter(const GmCamView& view) {
     const auto apply = [](AgentId to, uint8_t alpha) {
         if (!AvAgentIsValid(to)) return;
         AvSetAgentAlphaLimit(to, alpha);
-        ChCliSetAutoFace(alpha == 0);  // an invisible character turns along with the player's view
+        // An invisible character turns along with the player's view. In a cinematic, it stands as the scene wants it.
+        ChCliSetAutoFace(alpha == 0 && !AvInCinematic());
     };
     if (s_camera.faded != agent) apply(s_camera.faded, kOpaque);
     s_camera.faded = agent;
