@@ -6,7 +6,7 @@
 namespace {
 
 ConstTable<ConstEffect> s_effects(ConstFile::kEffects, kConstEffects,
-                                  {{"file", &ConstEffect::file}, {"secondFile", &ConstEffect::secondFile}});
+                                  {{"file", &ConstEffect::file}, {"secondFile", &ConstEffect::chineseFile}});
 ConstTable<ConstAura> s_auras(ConstFile::kAuras, kConstAuras, {{"file", &ConstAura::file}});
 ConstTable<ConstNpcBang> s_npcMarkers(ConstFile::kNpcMarkers, kConstNpcMarkers, {{"files", &ConstNpcBang::files}});
 ConstTable<ConstStreak> s_streaks(ConstFile::kStreaks, kConstStreaks,

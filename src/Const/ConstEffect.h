@@ -10,7 +10,7 @@ constexpr uint32_t kConstEffects = 2077, kEffectNone = kConstEffects;
 struct ConstEffect {
     uint32_t id = 0;
     uint32_t file = 0;
-    uint32_t secondFile = 0;  // in the file, but nothing reads it
+    uint32_t chineseFile = 0;  // for Chinese players; 0: `file`
 };
 const ConstEffect& ConstEffectGet(uint32_t effect);
 

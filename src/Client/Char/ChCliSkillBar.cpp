@@ -8,6 +8,7 @@
 #include "Base/rtl/Time.h"
 #include "Client/AgentViews.h"
 #include "Client/Char/ChCliContext.h"
+#include "Client/Mission/MsCli.h"
 #include "Client/Party/PyCli.h"
 
 namespace {
@@ -44,8 +45,8 @@ bool MayRearrange() { return ChCliIsInTown() || ChCliMap().isWithoutViews; }
 void SkillPreloadEffects(uint32_t skill) {
     if (!skill) return;
     for (uint32_t effect : ConstSkillGet(skill).effects)
-        if (effect < kConstEffects && ConstEffectGet(effect).file)
-            Views().AvPreloadModelFile(ConstEffectGet(effect).file);
+        if (effect < kConstEffects && MsCliGetEffectFile(effect))
+            Views().AvPreloadModelFile(MsCliGetEffectFile(effect));
 }
 
 uint32_t RechargeEnd(float seconds) {

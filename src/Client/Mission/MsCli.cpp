@@ -1,4 +1,5 @@
 #include "Client/Mission/MsCliContext.h"
+#include "Const/ConstEffect.h"
 #include "Platform/Install/InInstall.h"
 
 constinit MsCliCallbacks g_msCliCallbacks;
@@ -56,6 +57,10 @@ bool MsCliMapChatUnrestricted() {
 }
 
 bool MsCliHomeRegionIsChina() { return InIsInChina(GcGetHomeRegion()); }
+uint32_t MsCliGetEffectFile(uint32_t effect) {
+    const ConstEffect& row = ConstEffectGet(effect);
+    return row.chineseFile && MsCliHomeRegionIsChina() ? row.chineseFile : row.file;
+}
 
 const GcId& MsCliGetCharacterKey() { return MsCliState::Get().characterKey; }
 void MsCliSetCharacterKey(const GcId& key) { MsCliState::Get().characterKey = key; }

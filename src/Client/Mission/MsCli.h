@@ -69,6 +69,9 @@ bool MsCliMapGivesSkills();       // the map provides skills and equipment; the 
 bool MsCliMapChatUnrestricted();  // players may type the letters of all languages
 bool MsCliHomeRegionIsChina();    // if so, skills show their second image
 
+// The model of a ConstEffect. Some effects have another one in China.
+uint32_t MsCliGetEffectFile(uint32_t effect);
+
 // Bit n is set if campaign n, also called a chapter, can be played, and bit 0 if any can be played. Different windows
 // have their own masks, but all campaigns can be played everywhere.
 constexpr uint32_t MsCliGetChapterMask() { return 0x3F; }

@@ -164,6 +164,7 @@ void AvGadgetView::LaunchProjectiles() {
     constexpr float kGroundRadius = 5;
     for (const AvAction::Launch& launch : std::exchange(m_queuedProjectiles, {})) {
         const Vec3 target = {launch.target.x, launch.target.y, MapGetAltitude(launch.target, kGroundRadius)};
+        // Unlike characters' shots, those of gadgets look the same in China.
         AvProjLaunch({ConstEffectGet(launch.effect).file, GetAnchorPoint(kMuzzle), target, launch.flightTime});
         m_timers.Add(
             launch.flightTime, [this, key = launch.key] { ShowImpacts(key); }, kArrived, launch.key);

@@ -2,6 +2,7 @@
 
 #include "Base/rtl/Random.h"
 #include "Client/Item/ItCli.h"
+#include "Client/Mission/MsCli.h"
 #include "Const/ConstSkill.h"
 #include "Engine/Map/Map.h"
 #include "View/Char/AvChar.h"
@@ -196,9 +197,9 @@ void CharCombat::SetSkillAndPlayEffects(uint32_t id, float activationSeconds) {
     constexpr float kLongChantSeconds = 1.5f;
     m_skill = id;
     const SkillRecord& skill = ConstSkillGet(id);
-    auto play = [this](uint32_t effect) { m_view.effectModels.Play(ConstEffectGet(effect).file); };
+    auto play = [this](uint32_t effect) { m_view.effectModels.Play(MsCliGetEffectFile(effect)); };
     for (uint32_t effect : std::span(skill.effects).subspan(1))  // loads the effects that will follow
-        if (effect < kConstEffects) AvPreloadModelFile(ConstEffectGet(effect).file);
+        if (effect < kConstEffects) AvPreloadModelFile(MsCliGetEffectFile(effect));
 
     if (skill.type == kSkillTypeChant && (m_view.IsPlayer() || m_view.Record().flags & (kCharHero | kCharHenchman)))
         play(activationSeconds >= kLongChantSeconds ? kLongChant : kShortChant);
@@ -301,7 +302,7 @@ void CharCombat::Launch(const AvAction::Launch& launch) {
     const uint32_t spear =
         m_view.heldItems.MainType() == kItemTypeSpear ? CharItemIfKnown(m_view.heldItems.MainItem()) : 0;
     const uint32_t file =
-        spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : ConstEffectGet(launch.effect).file;
+        spear && launch.effect == kOwnSpear ? ItCliItemGetInfo(spear).file : MsCliGetEffectFile(launch.effect);
     AvProjLaunch(
         {file, start, target, launch.flightTime, m_projectileStreakKind < kConstStreaks ? m_projectileStreakKind : 0});
     if (m_view.heldItems.Stance() == CharStance::kBow && launch.flightTime > kShortestAudibleFlight)

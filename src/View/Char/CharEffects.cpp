@@ -1,6 +1,7 @@
 // CharEffects (CharReports.h): the queue of a character's effects, and how each kind is shown.
 #include "Base/rtl/Random.h"
 #include "Client/Char/ChCliDialog.h"
+#include "Client/Mission/MsCli.h"
 #include "Const/ConstEffect.h"
 #include "Const/ConstFont.h"
 #include "Engine/Map/Map.h"
@@ -39,12 +40,12 @@ public:
     void operator()(const AvEffect::Allegiance& it) { m_view.SetAllegiance(ChCliAllegiance(it.allegiance)); }
     void operator()(const AvEffect::KnockDown& it) { m_view.motion.KnockDown(it.seconds); }
 
-    void operator()(const AvEffect::Model& it) { m_view.effectModels.Play(ConstEffectGet(it.effect).file, it.source); }
+    void operator()(const AvEffect::Model& it) { m_view.effectModels.Play(MsCliGetEffectFile(it.effect), it.source); }
     void operator()(const AvEffect::InWorld& it) {
         constexpr float kGroundRadius = 5;
         constexpr uint32_t kLargestScale = 255;  // times the model's own size; the most that a byte can hold
         m_view.effectModels.Show(
-            {.file = ConstEffectGet(it.effect).file,
+            {.file = MsCliGetEffectFile(it.effect),
              .other = it.facedAgent,
              .place = Vec3{it.location.x, it.location.y, MapGetAltitude(it.location, kGroundRadius)},
              .scale = float(std::min(it.scale, kLargestScale)),
