@@ -5,6 +5,7 @@
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Controls/CtlTextMl.h"
 #include "Engine/Controls/CtlView.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Net/Client/GcLogin.h"
 #include "Platform/OsLocale.h"
 #include "Ui/Kit/UiEvents.h"
@@ -41,6 +42,7 @@ private:
         const bool isTraditional = TextGetLanguage() == uint32_t(OsLanguage::kTraditionalChinese);
         FrameSetFont(m_header, isTraditional ? kStyleButton : kStyleList);
         CtlTextMlSetColor(m_header, isTraditional ? kUiCaption : kUiPlainText);
+        CtlTextMlSetGlyphFlags(m_header, kGrTextUnderline | kGrTextShadow);
         m_text = FrameCreate(Frame(), kStyle, kText, CtlTextMlProc, UserWord(announcement.text.c_str()));
         CtlTextMlSetColor(m_text, kUiText);
         m_button = FrameCreate(Frame(), kFrArrangedByParent, kButton, UiCtlBtnExpandProc);
