@@ -122,8 +122,8 @@ Owned<HGrModel> UiCardMakeFace(Vec2 half, HGrMaterial material, const GrRect& te
 
 Owned<HGrModel> UiCardMakeGlow(Vec2 half) {
     const Owned texture(GrTextureLoad(FileIdToName(kGlowFile), kGrTextureHasOneLevel));
-    const GrMaterialStage fixedStage = {texture, kGrBlendByAlpha, kGrStageClampV},
-                          movingStage = {texture, kGrBlendByAlpha, kGrStageClampV | kGrStageHasTransform};
+    const GrMaterialStage fixedStage = {texture, kGrBlendAdd, kGrStageClampV},
+                          movingStage = {texture, kGrBlendAdd, kGrStageClampV | kGrStageHasTransform};
     const Owned fixed(GrMaterialCreate({&fixedStage, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate)),
         moving(GrMaterialCreate({&movingStage, 1}, kFlags | kGrMaterialKeepsDepth, kGrSortLate));
     const Owned lower = MakeBand(half, 0.5f), upper = MakeBand(half, 0);

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "Engine/Graphics/GrDevice.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Engine/Graphics/GrModel.h"
 #include "Engine/Graphics/GrTrans.h"
 #include "Platform/OsLocale.h"
@@ -198,6 +199,7 @@ private:
                         {.text = text,
                          .rect = {-half.x, -half.y, half.x, half.y},
                          .flags = flags,
+                         .glyphFlags = kGrTextGlow,
                          .color = card.isEnabled ? kUiCaption : kUiCaptionDisabled},
                         {}, &models);
         for (HGrModel line : models) card.lines.emplace_back(line);
