@@ -6,6 +6,7 @@
 #include "Engine/Controls/CtlBtn.h"
 #include "Engine/Controls/CtlDropList.h"
 #include "Engine/Controls/CtlText.h"
+#include "Engine/Graphics/GrFont.h"
 #include "Settings/Param.h"
 #include "Settings/Pref.h"
 #include "Ui/Characters/UiChOrder.h"
@@ -79,7 +80,9 @@ private:
         AddChoices(kStatus, u"StatusOverride", kStatuses, uint32_t(FriendStatus::kOnline));
         FrameSetFont(AddLabel(kSortLabel, u"SortLabel", kTextSort), kStyleLabel);
         AddChoices(kSort, u"Sort", kSorts, uint32_t(PrefGetEnum(kPrefCharSortOrder)));
-        AddLabel(kSlotCount, u"SlotCount", kTextUnknown);
+        const HFrame slotCount = FrameCreate(Frame(), kCtlTextIsCentered, kSlotCount, CtlTextProc, 0, u"SlotCount");
+        FrameSetFont(slotCount, kStyleSmall);
+        CtlTextSetGlyphFlags(slotCount, kGrTextOutline);
         FrameSetSortKey(FrameCreate(Frame(), 0, kSelector, UiChSelectorProc, 0, u"Selector"), -1);
         FrameSetAlpha(FrameCreate(Frame(), 0, kInfo, UiChInfoProc, 0, u"Info"), 0);
         FrameSetForm(Frame(), u"UiCharSelect");
