@@ -277,8 +277,8 @@ private:
         const int32_t decisive = region < 0 ? OsLocaleCountry() : region;
         if (decisive != kGcRegionKorea) return;
         AddPicture(kRating, kRatingPicture, u"RatingKorea");
-        FrameHandlerPush(AddPicture(kRatingReason, kRatingReasonPicture, u"RatingKoreaReason"), UiCtlImageBorderProc,
-                         kUiBorderLiesAbove);
+        FrameHandlerPush(AddPicture(kRatingReason, kRatingReasonPicture, u"RatingKoreaReason"), UiCtlDlgProc,
+                         kUiDlgIsNarrow);
         FrameSetFont(AddMarkup(kRatingText, u"RatingKoreaTxt", TextEncodeId(kTextRating)), kStyleList);
         Place();
     }
