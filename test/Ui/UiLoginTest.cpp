@@ -364,6 +364,7 @@ TEST_F(UiLogin, TakesAnotherPasswordWhileCharactersAreChosen) {
     ASSERT_TRUE(FrameIsValid(dialog)) << "a wrong password is no lost connection";
     CtlNotify(FrameGetChild(FrameGetChild(dialog, kReauthError), 0), kDlgMsgOk);
     EXPECT_FALSE(FrameIsEnabled(Field(FrameGetChild(dialog, kCredentials), kAccount)));
+    EXPECT_TRUE(FrameIsEnabled(FrameGetChild(dialog, kAgain))) << "the password stays, for another attempt";
     logIn(u"abc");
     EXPECT_TRUE(WaitFor([&] { return !FrameGetChild(characters, kError); }));
     EXPECT_TRUE(GcAuthLoggedIn());

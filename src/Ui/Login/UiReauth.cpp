@@ -50,8 +50,8 @@ private:
         if (notify.childId == kWait && notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kLogin);
         const bool isRead = notify.code == kUiDialogClosed || notify.code == kUiDialogAgreed;
         // The account can't be changed here, so both lead to the password.
-        if (notify.childId == kPasswordError && isRead) TypeAgain(UiCredentialsFocus);
-        if (notify.childId == kOtherError && isRead) TypeAgain(UiCredentialsFocusAccount);
+        if (notify.childId == kPasswordError && isRead) Resume(UiCredentialsFocus);
+        if (notify.childId == kOtherError && isRead) Resume(UiCredentialsFocusAccount);
         if (notify.code != kCtlBtnActivated) return;
         if (notify.childId == kCancel) CtlNotify(Frame(), kCancelled);
         if (notify.childId == kLogin) {
@@ -70,19 +70,15 @@ private:
             CtlNotify(Frame(), kDone);
             return;
         }
-        if (result.result == kGcCancelled) {  // the password stays
-            FrameEnable(Frame(), true);
-            return UiCredentialsFocus(m_credentials);
-        }
+        if (result.result == kGcCancelled) return Resume(UiCredentialsFocus);
         // The server may have accepted the login before it found that it has no room. This mustn't end a running game.
         if (result.result == kFull) GcAuthSendLogout();
         const Child dialog = result.result == kWrongPassword ? kPasswordError : kOtherError;
         UiErrorDialogCreate(Frame(), dialog, UiErrorOf(result));
     }
 
-    void TypeAgain(const CtlMessage<void()>& focus) const {
+    void Resume(const CtlMessage<void()>& focus) const {  // the password stays
         FrameEnable(Frame(), true);
-        UiCredentialsClearPassword(m_credentials);
         focus(m_credentials);
     }
     void UpdateButton() const { FrameEnable(Get(kLogin), UiCredentialsAreComplete(m_credentials)); }
