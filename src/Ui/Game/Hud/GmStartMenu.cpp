@@ -2,9 +2,11 @@
 #include <cmath>
 
 #include "Const/ConstKey.h"
+#include "Engine/Archive/File.h"
 #include "Engine/Controls/CtlText.h"
 #include "Engine/Graphics/GrFont.h"
 #include "Settings/Pref.h"
+#include "Ui/Game/Common/GmArt.h"
 #include "Ui/Game/Common/GmDrag.h"
 #include "Ui/Game/Hud/GmHud.h"
 #include "Ui/Game/Hud/GmHudPlace.h"
@@ -137,7 +139,10 @@ private:
     }
     void OnMouseOver(bool isOver) override {
         Icon::SetLit(Get(kIcon), isOver);
-        FrameSetCursor(Frame(), isOver ? kFrCursorLink : kFrCursorArrow);
+        if (isOver)
+            FrameSetCursorImage(Frame(), FileIdToName(kArtCursorHand), {7, 14});
+        else
+            FrameSetCursor(Frame(), kFrCursorArrow);
     }
     bool TryAnswerDropQuery(const FrameDragMsg& drag) override {
         if (GmDragAs<GmShortcutDrag>(drag)) *drag.result = kGmDropShortcut;
@@ -165,7 +170,7 @@ private:
         FrameSetSortKey(FrameCreate(Frame(), kFrFillsParent, kHighlight, GmCtlSelectionProc), -1);
         AddText(kName, GmStartMenuEntryText(m_entry), isAvailable ? kUiLabelText : kUiCaptionDisabled);
         if (const OsKeyCode key = GmCommandGetKey(GmStartMenuEntryGet(m_entry).command); key != kKeyCount)
-            AddText(kKey, ConstKeyGetName(key), isAvailable ? kUiQuietText : kUiCaptionDisabled);
+            AddText(kKey, ConstKeyGetName(key), isAvailable ? 0 : kUiCaptionDisabled);
     }
     void AddText(Child id, CodedString text, GrArgb color) const {
         const HFrame label =
@@ -330,7 +335,7 @@ private:
         if (!m_quarter.isLeft) labelRoom = {kMargin, 0, paint.width - kSign, paint.height};
         if (paint.Wants(kFrLayerText))
             FrameContentAddText(Frame(), {m_label, labelRoom, kFrTextCenter | kFrTextMiddle | kFrTextOneLine,
-                                          kStyleList, 0, kUiPlainText});
+                                          kStyleList, kGrTextGlow, kUiPlainText});
     }
     void OnMouseOver(bool) override { FrameContentClear(Frame()); }
     void OnShow(bool isShown) override {
