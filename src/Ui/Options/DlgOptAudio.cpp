@@ -152,9 +152,10 @@ class Audio : public UiOptionsPage {
         stack.Gap(kMarginsTop, 6);
         stack.PlaceIndented(Get(kEffects), kUiLeftLine, 20);  // because it depends on kHardware
         stack.Gap(kMarginsTop, gap);
-        // In the same row as kDefaults.
-        stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight, {kMarginsMaxWidth | kMarginsMaxHeight, 32, 32});
-        stack.Place(Get(kDefaults), kUiLeftLine);
+        // They share a row. The icon, if there is one, is taller than the button.
+        const float icon = stack.Place(Get(kPlugin), kMarginsTop | kMarginsRight).Height();
+        const float button = stack.Place(Get(kDefaults), kUiLeftLine).Height();
+        stack.Gap(kMarginsTop, std::max(icon - button, 0.0f));
     }
 };
 
