@@ -124,7 +124,8 @@ void Prepare() {
 }
 
 void End() {
-    if (IsPlaying()) UiPlaySound(FileIdToName(kRevivalSound));  // whenever a player leaves a map, dead or alive
+    // Whenever a player leaves a map, dead or alive.
+    if (IsPlaying()) SndPlay(FileIdToName(kRevivalSound), kSndChannelWorld | kSndNoHandle);
     GmWalkReset();
     GmCamReset();
     HostScreenKeepOn(false);
