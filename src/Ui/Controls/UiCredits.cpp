@@ -92,7 +92,7 @@ class Credits : public UiWindow {
         FrameCreate(Frame(), kFrArrangedByParent | kCtlViewHasBarRight, kList, UiViewProc, UserWord(&list));
         const HFrame chapters = FrameCreate(Frame(), kFrArrangedByParent, kChapters, UiCtlDropListProc);
         for (uint32_t chapter = 1; chapter < kConstChapters; ++chapter)
-            CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetTitle(chapter)), chapter});
+            CtlDropListAddItem(chapters, {TextEncodeId(ConstChapterGetNameText(chapter)), chapter});
     }
 
     void Show(uint32_t chapter) const {
