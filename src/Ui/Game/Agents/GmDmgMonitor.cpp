@@ -30,7 +30,7 @@ class Row : public GmWindow {
     void OnCreate(UserWord) override {
         FrameIgnoreMouse(Frame());
         for (Child id : {kName, kCount}) {
-            const HFrame text = AddText(id, kFrArrangedByParent | kCtlTextIsOneLine);
+            const HFrame text = AddText(id, kFrArrangedByParent | (id == kCount ? kCtlTextIsRight : 0u));
             FrameSetFont(text, kStyleList);
             CtlTextSetColor(text, 0xFFFF8080);
             CtlTextSetGlyphFlags(text, kGrTextShadow);
