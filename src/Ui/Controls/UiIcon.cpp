@@ -97,16 +97,16 @@ class MissionImage : public UiWindow {
     enum Child { kPicture, kCaption };
 
     void OnCreate(UserWord map) override {
-        constexpr TextId kTextNoPicture = 691;
+        constexpr TextId kTextLoading = 691;
         const HFrame picture = FrameCreate(Frame(), kFrFillsParent, kPicture, CtlImgProc);
         FrameSetSortKey(picture, 1);
         if (!FrameGetStyle(Frame(), kUiMissionImageHasNoBorder))
             FrameHandlerPush(picture, UiCtlImageBorderProc, kUiBorderLiesAbove);
         if (!FrameGetStyle(Frame(), kUiMissionImageHasNoCaption)) {
-            // If the map has a picture, it covers this caption.
+            // The picture covers this caption as soon as it has arrived.
             const HFrame caption =
                 FrameCreate(Frame(), kFrFillsParent | kCtlTextIsOneLine | kCtlTextIsCentered | kCtlTextIsMiddle,
-                            kCaption, CtlTextProc, UserWord(TextEncodeId(kTextNoPicture)));
+                            kCaption, CtlTextProc, UserWord(TextEncodeId(kTextLoading)));
             FrameSetFont(caption, kStyleLabel);
             CtlTextSetColor(caption, 0xFFE6E6E6);
         }

@@ -46,7 +46,7 @@ private:
         FrameIgnoreMouse(CtlViewGetContent(AddDescription(
             Frame(), kDescription, map == kAnyMap ? kTextAnyMapDescription : ConstMissionGet(map).description)));
         FrameCreate(Frame(), kUiStacked | kCtlTextIsOneLine, kName, UiCtlHeadingTextProc, UserWord(NameOf(map)));
-        FrameCreate(Frame(), kFrArrangedByParent | kUiMissionImageHasNoCaption, kPicture, UiMissionImageProc, map);
+        FrameCreate(Frame(), kFrArrangedByParent, kPicture, UiMissionImageProc, map);
         std::ranges::for_each(UiGetChildren(Frame()), FrameIgnoreMouse);
     }
     void OnMouseOver(bool isOver) override { SelectionSetHovered(Get(kHighlight), isOver); }
