@@ -54,6 +54,7 @@ private:
 
     void OnCreate(UserWord name) override {
         m_name = reinterpret_cast<const char16_t*>(name);
+        FrameSetFont(Frame(), kStyleLabel);
         AddText(kText, kUiStacked, TextEncodeFormat(kTextTypeName, {{kStr1, m_name.c_str()}}));
         FrameSetFocus(FrameCreate(Frame(), kUiStacked | kCtlEditComposes, kBox, UiCtlEditFieldProc));
         FrameEnable(AddButton(kConfirm, kUiStacked | kCtlBtnTakesEnter, kTextDismiss), false);
