@@ -141,7 +141,7 @@ private:
         FrameSetSortKey(text, 1);
         FrameSetFont(text, kStyleText);
         CtlTextSetColor(text, kUiCaption);
-        CtlTextSetGlyphFlags(text, kGrTextGlow);
+        CtlTextSetGlyphFlags(text, kGrTextOutline);
         const HFrame bar = FrameCreate(Frame(), kFrArrangedByParent, kBar, UiCtlProgressThinProc);
         FrameSetSortKey(bar, 2);
         FrameIgnoreMouse(bar);
