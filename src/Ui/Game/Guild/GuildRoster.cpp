@@ -222,7 +222,7 @@ class MemberRow : public GmStackedWindow {
         for (const Action& action : GetActions(Shown())) {
             if (action.request != request || !action.isPossible) continue;
             m_asked = request;
-            UiAsk(Frame(), kQuestion, GuildQuestion(action.question, Subject()));
+            UiAsk(Frame(), kQuestion, GuildQuestion(action.question, Subject()), kDlgMsgHasYesNo | kDlgMsgHasIcon0);
         }
     }
     void Whisper() const {
@@ -293,6 +293,7 @@ class GuildRoster : public GmWindow {
 
     void OnCreate(UserWord) override {
         m_list.Create(Frame(), kMembers, kByRank, u"Members");
+        FrameHandlerPush(Get(kMembers), UiCtlImageBorderProc, kUiBorderIsPlain);
         // At the bottom, because a form may let the tabard overlap the list.
         FrameSetSortKey(FrameCreate(Frame(), kUiTabardIsFine | kUiTabardHasFolds, kTabard, UiTabardProc, 0, u"Tabard"),
                         -1);
