@@ -14,7 +14,7 @@ class BkTocRow : public BkWindow {
     enum Child { kButton, kLink, kLeader, kNumber };
 
     void OnCreate(UserWord page) override {
-        constexpr GrArgb kInk = 0xFF504B05, kLitInk = 0xFF8B8209;
+        constexpr GrArgb kInk = 0xFF054B50, kLitInk = 0xFF09828B;
         m_page = uint32_t(page);
         const BkPageInfo info = BkContextGet().GetPage(m_page);
         const bool isCodex = BkContextGet().type->pageKind == kBkCodex;
