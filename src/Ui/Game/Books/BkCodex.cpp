@@ -51,7 +51,10 @@ class BkCodexSlot : public UiWindow {
         // The first page if there is no item.
         const uint32_t page = std::max(BkContextGet().FindPageForItem(m_item), 1u);
         const BkPageInfo info = BkContextGet().GetPage(page);
-        if (info.entry) BkSetImage(Get(0), BkImageOf(*info.entry, info.isFilled || m_item));
+        const bool isGrey = !info.isFilled && !m_item;
+        if (info.entry) BkSetImage(Get(0), BkImageOf(*info.entry, !isGrey));
+        FrameSetAlpha(Get(0), 1);  // the whole slot fades, not only its picture
+        FrameSetAlpha(Frame(), isGrey ? 0.5f : 1);
         return true;
     }
     void OnPaint(const FrPaint& paint) override {
