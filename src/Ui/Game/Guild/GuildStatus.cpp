@@ -116,8 +116,7 @@ class GuildHistory : public Panel {
     void OnCreate(UserWord) override {
         AddTitle(kTextTitle);
         const CtlViewChild lines = {0, CtlFrameListProc};
-        FrameHandlerPush(FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, UserWord(&lines), u"ListEvents"),
-                         UiCtlImageBorderProc, kUiBorderIsPlain);
+        FrameCreate(Frame(), kCtlViewHasBarRight, kList, UiViewProc, UserWord(&lines), u"ListEvents");
         FrameSetForm(Frame(), u"GuildHistory");
         for (uint32_t i = 0; const GuildClient::Event* event = GuCliGetEvent(i); ++i) Add(*event);
         Listen(kGuildEventAdded, &GuildHistory::Add);
@@ -134,8 +133,9 @@ class GuildHistory : public Panel {
 
 class GuildStatus : public UiWindow {
     void OnCreate(UserWord) override {
-        FrameCreate(Frame(), 0, 0, UiWindowProc<GuildMotd>, 0, u"MOTD");
-        FrameCreate(Frame(), 0, 1, UiWindowProc<GuildHistory>, 0, u"History");
+        for (HFrame panel : {FrameCreate(Frame(), 0, 0, UiWindowProc<GuildMotd>, 0, u"MOTD"),
+                             FrameCreate(Frame(), 0, 1, UiWindowProc<GuildHistory>, 0, u"History")})
+            FrameHandlerPush(panel, UiCtlImageBorderProc, kUiBorderIsPlain);
         FrameSetForm(Frame(), u"GuildStatus");
     }
 };
