@@ -37,7 +37,7 @@ void PaintAtTextHeight(HFrame box, FrDrawElement part, GrArgb color) {
 
 bool PaintBox(HFrame box, const FrDrawElement& part) {
     constexpr UiPictureFile kPlain = {134716, {32, 16}}, kFocused = {134717, {32, 16}};
-    constexpr GrArgb kSelection = 0x60DC96A0;
+    constexpr GrArgb kSelection = 0x60A096DC;
     switch (part.kind) {
         case kCtlEditBackground: {
             const bool isActive = FrameHasFocus(box) && !CtlEditGetReadOnly(box);
