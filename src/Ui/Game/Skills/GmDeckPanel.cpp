@@ -4,7 +4,7 @@
 #include "Client/Char/ChCliDialog.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliSkills.h"
-#include "Client/Chat/Chat.h"
+#include "Client/ChatLine.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstMatch.h"
 #include "Const/ConstMission.h"
@@ -108,7 +108,7 @@ class DeckPanel : public UiWindow {
         }
 
         m_deck = {GmSkGetSealedSeed(), PrefGetValue(kPrefSealedCount)};
-        if (m_deck.seed) CtChatLogAdd(TextEncodeId(kTextSealed), kChatSystem);
+        if (m_deck.seed) CommCliShowCodedText(kChatSystem, TextEncodeId(kTextSealed));
         ShowView();
         ListenForPool();
         Listen(kPrefFlagChanged, [this](const PrefChange& change) {

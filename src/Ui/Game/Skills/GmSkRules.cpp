@@ -4,7 +4,7 @@
 #include "Client/Account/AcctCli.h"
 #include "Client/Char/ChCliHeroes.h"
 #include "Client/Char/ChCliSkills.h"
-#include "Client/Chat/Chat.h"
+#include "Client/ChatLine.h"
 #include "Client/Mission/MsCli.h"
 #include "Const/ConstMatch.h"
 #include "Ui/Controls/Skill/GmSk.h"
@@ -49,8 +49,8 @@ void ClearConflicts(AgentId agent, uint32_t slot, uint32_t skill) {
         if (!conflicts[i]) continue;
         ChCliSkillBarRequestSlot(agent, i, {});
         if (ConstSkillGet(bar[i]).flags & kSkillRestricted)
-            CtChatLogAdd(TextEncodeFormat(kTextTooMany, {{kNum1, kMostRestricted}, {kCoded1, GmSkGetName(bar[i])}}),
-                         kChatSystem);
+            CommCliShowCodedText(kChatSystem, TextEncodeFormat(kTextTooMany, {{kNum1, kMostRestricted},
+                                                                              {kCoded1, GmSkGetName(bar[i])}}));
     }
 }
 
