@@ -6,7 +6,7 @@
 
 // For loading, and for skills that are being activated. Changes of style fade from one picture to the next.
 FrameProcedure UiCtlProgressBarProc;
-enum class UiBarStyle : uint32_t { kUsual, kFailed, kDone, kWarmingUp, kPlain };
+enum class UiBarStyle : uint32_t { kFailed, kUsual, kDone, kWarmingUp, kPlain };
 constexpr CtlMessage<void()> UiProgressBarFlashFailed{74};
 constexpr CtlMessage<void()> UiProgressBarFlashDone{75};
 constexpr CtlMessage<void(UiBarStyle)> UiProgressBarSetStyle{76};

@@ -67,7 +67,7 @@ class Progress : public UiWindow {
                 CtlProgressSetSpeed(bar, 0);
                 AddGlow(kInterruptFlash);
                 AddGlow(kInterruptGlow);
-                UiProgressBarSetStyle(bar, UiBarStyle::kUsual);
+                UiProgressBarSetStyle(bar, UiBarStyle::kFailed);
                 UiProgressBarFlashFailed(bar);
                 break;
             case SkProgressMsgGetSkill: SkProgressMsgGetSkill.Answer(result) = m_skill; break;
