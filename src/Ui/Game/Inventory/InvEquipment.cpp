@@ -73,7 +73,7 @@ UserWord VisibilityIconProc(const FrameMsg& msg, void* data, void* result) {
         UiDrawPicture(msg.frame, part.rect, {kArtVisibilityGlow}, part.layer);
     else if (part.kind == kUiToggleFace || part.kind == kUiToggleFaceOpen)
         s_faces.Draw(msg.frame, part.rect, image, part.layer);
-    else
+    else if (part.kind == kUiTogglePicture || part.kind == kUiTogglePictureOpen)
         s_icons.Draw(msg.frame, part.rect, 2 * kStates[part.value].icon + image, part.layer);
     return 0;
 }

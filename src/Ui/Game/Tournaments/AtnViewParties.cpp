@@ -38,7 +38,7 @@ UserWord AtnSortIconProc(const FrameMsg& msg, void* data, void* result) {
         draw(s_faces, part.kind == kUiToggleFaceOpen ? kFaceMenuOpen : kFaceMenuClosed);
     else if (part.kind == kUiToggleHighlight)
         draw(s_highlight, 0);
-    else
+    else if (part.kind == kUiTogglePicture || part.kind == kUiTogglePictureOpen)
         draw(s_sortIcons, part.kind == kUiTogglePictureOpen ? icon + 1 : icon);
     return 0;
 }
