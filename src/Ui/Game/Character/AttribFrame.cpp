@@ -68,13 +68,11 @@ class AttribStats : public UiStackWindow {
         CtlProgressSetText(bar, TextEncodeFormat(kTextExperience, {{kNum1, GetExperience()}}));
     }
     void StackChildren(UiStack& stack) const override {
-        const MarginsSize levelWidth = {kMarginsFixedWidth, stack.rect.Width() * 0.4f};
         stack.Place(Get(kBalanceExperience), kUiLastRow);
         stack.Gap(kMarginsBottom, 2);
         UiStack right = stack;  // a copy, so that the level is placed in the same line
-        right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight,
-                    {kMarginsFixedWidth, stack.rect.Width() * 0.5f});
-        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsSubtractHeight, levelWidth);
+        right.Place(Get(kBalanceSkillPoints), kMarginsBottom | kMarginsRight);
+        stack.Place(Get(kBalanceLevel), kMarginsBottom | kMarginsLeft | kMarginsSubtractHeight);
     }
 };
 
