@@ -142,17 +142,20 @@ class AtnViewParties : public GmWindow {
         }
     }
     void OnArrange(const FrArrange& arrange) override {
-        constexpr float kRowHeight = 28;
+        const auto heightOf = [this](Child child) {
+            return FrameIsVisible(Get(child)) ? FrameMeasure(Get(child), {}).y : 0;
+        };
+        const float rowHeight = std::max({heightOf(kTitle), heightOf(kLists), heightOf(kSort)});
         UiStack stack(arrange);
         stack.Gap(kUiAllSides, 6);
         stack.Place(Get(kDetail), kUiFullRow);
         stack.Gap(kMarginsTop, std::floor(LineHeight() / 2));
         UiStack row = stack;
-        row.rect.y0 = std::max(row.rect.y0, row.rect.y1 - kRowHeight);
+        row.rect.y0 = std::max(row.rect.y0, row.rect.y1 - rowHeight);
         if (row.Place(Get(kSort), kUiFromRight, UiFixed(24, 24)).Width() > 0) row.Gap(kMarginsRight, 6);
-        row.Place(Get(kLists), kUiFromRight, UiFixed(170, kRowHeight));
+        row.Place(Get(kLists), kUiFromRight);
         row.Place(Get(kTitle), kMarginsFillWidth | kMarginsCenter);
-        stack.Gap(kMarginsTop, kRowHeight + std::floor(LineHeight() / 2));
+        stack.Gap(kMarginsTop, rowHeight + std::floor(LineHeight() / 2));
         AtnPlaceButtons(stack, Get(kClose), Get(kBack), LineHeight());
         stack.Place(Get(kParties), kMarginsFill);
     }
