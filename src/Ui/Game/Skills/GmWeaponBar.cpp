@@ -86,8 +86,8 @@ private:
     void OnPaint(const FrPaint& paint) override {
         enum Layer : uint32_t { kFace, kChosenFace, kOffHand, kMainHand, kKey };
         constexpr float kKeySize = 24, kUsualSize = 52;  // of a key's picture, and of a weapon set
-        // The visible part of an item's picture.
-        constexpr Vec2 kIconOrigin = {-0.05f, 0.125f}, kIconSize = {0.85f, 0.85f};
+        // Centres the item, which is in the left 13/16 of its picture.
+        constexpr Vec2 kIconOrigin = {-0.09375f, 0}, kIconSize = {1, 1};
         const FrRect face = GetFace(paint.width, paint.height);
         if (paint.Wants(kFace)) s_faces.Draw(Frame(), face, 0, kFace);
         if (paint.Wants(kChosenFace)) {
