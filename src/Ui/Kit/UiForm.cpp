@@ -52,7 +52,6 @@ void UiForm::DressLink(HFrame link) {
     FrameSetFont(link, kStyleSmall);
     CtlTextBtnSetColor(link, kUiLink);
     CtlTextBtnSetHoverColor(link, kUiLinkHover);
-    CtlTextBtnSetGlyphFlags(link, 0);  // not underlined
 }
 
 void UiForm::DisableAndOpenWaitDialog(int32_t dialogId) const {
