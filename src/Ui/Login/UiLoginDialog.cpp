@@ -35,7 +35,7 @@ enum Child : int32_t {
     kMessage = 11,
 };
 constexpr TextId kTextLogin = 173, kTextCreateAccount = 174, kTextForgot = 177, kTextTestNetwork = 82770,
-                 kTextTerritory = 47364, kTextWaiting = 342, kTextInvalidAccountName = 1276;
+                 kTextTerritory = 47364, kTextInvalidAccountName = 1276;
 constexpr TextId kTextTerritories[] = {47369, 47368, 47759};  // by UiTerritory
 
 // The account and the character that were played last, or those that the command line names.
@@ -183,7 +183,6 @@ class LoginDialog : public UiForm {
     }
 
     void SetWaiting(bool isWaiting) const {
-        CtlBtnSetText(Get(kLogin), TextEncodeId(isWaiting ? kTextWaiting : kTextLogin));
         if (isWaiting)
             DisableAndOpenWaitDialog(kWait);
         else
