@@ -15,7 +15,8 @@ public:
 
 private:
     static constexpr int32_t kText = 0;
-    static constexpr float kMarkSize = 20, kIndent = kMarkSize + 6;
+    // The picture has margins of its own. Those above and below the mark may reach into the neighbouring lines.
+    static constexpr float kMarkSize = 32, kIndent = kMarkSize, kLeastHeight = 22;
 
     void OnCreate(UserWord text) override {
         FrameCreate(Frame(), kFrArrangedByParent | kFrSizesParent | kCtlTextIsMiddle, kText, CtlTextProc, text);
@@ -31,7 +32,7 @@ private:
     }
     void OnMeasure(const FrMeasure& measure) override {
         const Vec2 text = FrameMeasure(Get(kText), {std::max(measure.width - kIndent, 0.0f), measure.height});
-        *measure.wanted = {kIndent + text.x, std::max(text.y, kMarkSize)};
+        *measure.wanted = {kIndent + text.x, std::max(text.y, kLeastHeight)};
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code == UiRequirementSetText) CtlTextSetText(Get(kText), UiRequirementSetText.Read(data));
