@@ -141,7 +141,9 @@ class Dye : public GmWindow {
                                                       kGmDollLegs,     kGmDollHead,    kGmDollFeet,
                                                       kGmDollHands,    kGmDollChest,   kGmDollHead};
         m_target = item;
-        GmPreviewShow(Get(kPreview), GmGetOwnTownLook());
+        GmLook look = GmGetOwnTownLook();
+        look.fadesIn = false;
+        GmPreviewShow(Get(kPreview), look);
         if (item) {
             GmDollSetInteraction(Get(kPreview),
                                  {.isTurnable = true, .hasHandCursor = true, .mayZoomTo = kViews[GetEquipSlot(item)]});

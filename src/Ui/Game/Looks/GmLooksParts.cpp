@@ -57,6 +57,7 @@ private:
         }
         for (uint32_t slot = 0; slot < kEquipSlots; ++slot) GmDollSetItem(Frame(), {look.items[slot], slot});
         for (const GmDollArmour& piece : look.armour) GmDollSetArmour(Frame(), piece);
+        if (!look.fadesIn) return;
         m_alpha = 0;
         GmDollSetAlpha(Frame(), m_alpha);
     }

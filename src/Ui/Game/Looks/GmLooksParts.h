@@ -8,6 +8,7 @@ struct GmLook {
     AppearanceWord appearance = 0;
     std::array<uint32_t, kEquipSlots> items = {};  // by EquipSlot
     std::vector<GmDollArmour> armour = {};
+    bool fadesIn = true;
 };
 AppearanceWord GmGetOwnAppearance();
 GmLook GmGetOwnLook(bool showsCostume, bool showsCostumeHead);
@@ -15,7 +16,7 @@ GmLook GmGetOwnTownLook();  // as the player is seen in towns
 
 // A framed doll that the player can turn, based on GmDollProc. Creation parameter: a GmDollPreset.
 FrameProcedure GmPreviewProc;
-constexpr CtlMessage<void(GmLook)> GmPreviewShow{kGmDollFirstFreeCode};  // fades in the new look
+constexpr CtlMessage<void(GmLook)> GmPreviewShow{kGmDollFirstFreeCode};
 constexpr GrArgb kGmPreviewGlow = 0xFF808080;
 
 FrameProcedure GmLookPickerProc;       // creation parameter: a GmDollPreset
