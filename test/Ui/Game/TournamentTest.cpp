@@ -104,16 +104,16 @@ TEST_F(Tournaments, AFeatBoardShowsOnlyItsOwnEntries) {
     EXPECT_FALSE(GmViewGet(kGmFeatBoard));
     Say(kWindowOpened, {0, 2, 1});
     EXPECT_EQ(Requests(), Request(kListFeats, 1, 0));
-    const HFrame tabs = At({kGmFeatBoard, 1}), list = At(CtlPageGetPage(tabs, 0), {1});
+    const HFrame tabs = At({kGmFeatBoard, 1}), list = At(CtlViewGetContent(CtlPageGetPage(tabs, 0)), {1});
     for (int index = 0; index < 4; ++index) Say(kFeat, {1, int(index == 0), 0, index, 50, u"\x0200", 0});
     Say(kFeat, {2, 0, 0, 0, 50, u"\x0200", 0});
     Say(kFeatsComplete, {2, 0});
     Say(kFeat, {1, 0, 3, 0, 50, u"\x0200", 0});
     Say(kFeatsComplete, {1, 3});
-    EXPECT_EQ(Ids(list), "");
+    EXPECT_TRUE(CtlFrameListIsEmpty(list));
     Say(kFeatsComplete, {1, 0});
     Live(100);
-    EXPECT_EQ(Ids(list), "0 1 2 3 ");
+    EXPECT_EQ(UiGetChildren(list).size(), 4u);
     EXPECT_TRUE(FrameHasTooltip(CtlFrameListGetItem(list, 0)) && !FrameHasTooltip(CtlFrameListGetItem(list, 1)));
     EXPECT_EQ(ReadCoded(CtlTextGetCodedText(At(CtlFrameListGetItem(list, 3), {0})).c_str()), "(27505 4)");
 

@@ -122,16 +122,17 @@ private:
         const auto& place = *reinterpret_cast<const FeatPlace*>(param);
         const MsFeat& feat = *place.Find();
         m_position = place.position;
-        const auto add = [this](Child id, uint32_t style, CodedString text) {
-            CtlTextSetColor(AddText(id, style | kCtlTextIsOneLine | kCtlTextIsMiddle, text), kUiPlainText);
+        const auto add = [this](Child id, CodedString text) {
+            constexpr uint32_t kStyle = kUiStacked | kCtlTextIsOneLine | kCtlTextIsMiddle | kCtlTextIsCentered;
+            CtlTextSetColor(AddText(id, kStyle, text), kUiPlainText);
             if (m_position < kMedals) FrameSetFont(Get(id), m_position == 0 ? kStyleLabel : kStyleList);
         };
         if (m_position < kMedals)
             AddImage(Frame(), kMedal, s_smallMedals, m_position);
         else
-            add(kRank, kCtlTextIsCentered, place.RankText());
-        add(kScore, kCtlTextIsCentered, TextEncodeNumber(feat.score));
-        add(kName, 0, feat.text.c_str());
+            add(kRank, place.RankText());
+        add(kScore, TextEncodeNumber(feat.score));
+        add(kName, feat.text.c_str());
         const bool hasDetail = feat.value;
         if (hasDetail) FrameSetTooltip(Frame(), 0, UiWindowProc<Detail>, &place, sizeof place);
     }
@@ -143,7 +144,8 @@ private:
         FrameSetTooltipPlacement(Frame(), isRight ? kFrTipLeft : kFrTipRight, isRight ? kFrTipRight : kFrTipLeft);
     }
     void OnMeasure(const FrMeasure& measure) override {
-        *measure.wanted = {measure.width, m_position == 0 ? 40.0f : 32.0f};
+        constexpr float kBesideName = 20 + 44 + 94 + 20;  // margins and columns, as in OnArrange
+        *measure.wanted = {kBesideName + FrameMeasure(Get(kName), {}).x, m_position == 0 ? 40.0f : 32.0f};
     }
     void OnArrange(const FrArrange& arrange) override {
         constexpr uint32_t kColumn = kMarginsLeft | kMarginsFillHeight | kMarginsSubtractWidth;
@@ -165,15 +167,13 @@ private:
 constexpr CtlMessage<void(MsFeatBoard)> PageFill{64};
 
 // The feats of one period. Creation parameter: the page's number.
-class Page : public GmWindow {
+class Page : public UiStacksChildren<GmWindow> {
     enum Child : int32_t { kHeader, kEntries };
 
     void OnCreate(UserWord page) override {
-        const CtlViewChild entries = {0, CtlFrameListProc};
-        FrameSetFont(AddText(kHeader, kFrArrangedByParent | kCtlTextIsCentered, TextEncodeId(kPages[page].header)),
-                     kStyleLabel);
+        FrameSetFont(AddText(kHeader, kUiStacked | kCtlTextIsCentered, TextEncodeId(kPages[page].header)), kStyleLabel);
         CtlTextSetColor(Get(kHeader), kUiLabelText);
-        FrameCreate(Frame(), kCtlViewHasBarRight, kEntries, UiViewProc, UserWord(&entries));
+        FrameCreate(Frame(), kUiStacked | kCtlListFitsWidth, kEntries, CtlFrameListProc);
     }
     bool OnMessage(uint32_t code, void* data, void*) override {
         if (code != PageFill) return false;
@@ -183,12 +183,11 @@ class Page : public GmWindow {
             CtlFrameListAddItem(Get(kEntries), {0, int32_t(place.position), UiWindowProc<Entry>, UserWord(&place)});
         return true;
     }
-    void OnArrange(const FrArrange& arrange) override {
-        UiStack stack(arrange);
+    void StackChildren(UiStack& stack) const override {
         stack.Gap(kMarginsTop, 6);
         stack.Place(Get(kHeader), kUiFullRow);
         stack.Gap(kMarginsTop, 8);
-        stack.Place(Get(kEntries), kMarginsFill);
+        stack.Place(Get(kEntries), kUiCenteredLine, {kMarginsMaxWidth, stack.rect.Width()});
     }
 };
 
@@ -199,8 +198,11 @@ class FeatBoard : public GmWindow {
         FrameSetMinSize(Frame(), 400, 320);
         AddMarkup(kDescription, kFrArrangedByParent);
         const HFrame tabs = FrameCreate(Frame(), 0, kTabs, UiCtlPageProc);
-        for (int32_t page = 0; page < std::ssize(kPages); ++page)
-            CtlPageAddPage(tabs, {TextEncodeId(kPages[page].title), 0, page, UiWindowProc<Page>, UserWord(page)});
+        for (int32_t page = 0; page < std::ssize(kPages); ++page) {
+            const CtlViewChild content = {0, UiWindowProc<Page>, UserWord(page)};
+            CtlPageAddPage(
+                tabs, {TextEncodeId(kPages[page].title), kCtlViewHasBarRight, page, UiViewProc, UserWord(&content)});
+        }
         Listen(kChCliOpenFeatBoard, &FeatBoard::Show);
         Listen(kMsFeatBoardReady, [this](const MsFeatBoard& ready) {
             if (ready.category == m_board && ready.board < std::size(kPages))
