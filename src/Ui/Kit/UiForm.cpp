@@ -24,10 +24,7 @@ HFrame UiForm::AddLabel(int32_t id, const char16_t* name, TextId text) const {
 }
 
 HFrame UiForm::AddMarkup(int32_t id, const char16_t* name, CodedString text) const {
-    HFrame paragraph = FrameCreate(Frame(), m_partStyle, id, CtlTextMlProc, UserWord(text), name);
-    CtlTextMlSetLinkColor(paragraph, kUiLink);
-    CtlTextMlSetLinkHoverColor(paragraph, kUiLinkHover);
-    return paragraph;
+    return FrameCreate(Frame(), m_partStyle, id, CtlTextMlProc, UserWord(text), name);
 }
 
 HFrame UiForm::AddEditBox(int32_t id, const char16_t* name, uint32_t size, uint32_t style) const {

@@ -4,6 +4,7 @@
 #include "Ui/Kit/UiDialogs.h"
 #include "Ui/Kit/UiEvents.h"
 #include "Ui/Kit/UiForm.h"
+#include "Ui/Kit/UiLook.h"
 #include "Ui/Kit/UiPicture.h"
 #include "Ui/Login/UiLogin.h"
 
@@ -29,7 +30,11 @@ class UnconfirmedEmail : public UiStackForm {
         AddMarkup(kChange, u"TxtChange", TextEncodeId(kTextChange));
         AddMarkup(kSendAgain, u"TxtSendAgain", TextEncodeId(kTextSendAgain));
         AddMarkup(kSkip, u"TxtSkip", TextEncodeId(kTextSkip));
-        for (Child text : {kChange, kSendAgain, kSkip}) CtlTextMlSetColor(Get(text), kUiPlainText);
+        for (Child text : {kChange, kSendAgain, kSkip}) {
+            CtlTextMlSetColor(Get(text), kUiPlainText);
+            CtlTextMlSetLinkColor(Get(text), kUiLink);
+            CtlTextMlSetLinkHoverColor(Get(text), kUiLinkHover);
+        }
         AddButton(kCancel, u"BtnCancel", kTextCancel, kCtlBtnTakesEscape);
     }
     void StackParts(UiStack& stack) const override {
