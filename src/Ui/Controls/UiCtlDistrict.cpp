@@ -272,7 +272,7 @@ class Drop : public UiWindow {
 
     void OnCreate(UserWord) override {
         FrameIgnoreMouse(Frame());
-        m_list = FrameCreate(Frame(), kUiStacked | kCtlDropListIsOneLine, kList, UiCtlDropListProc);
+        m_list = FrameCreate(Frame(), kUiStacked, kList, UiCtlDropListProc);
         CtlDropListSetMaxHeight(m_list, kListHeight);
         Listen(kPartyRequestFailed, [this] { GiveUp(kTravelling); });
         Listen(kUiConnectCancelled, [this] { GiveUp(kTravelling); });
