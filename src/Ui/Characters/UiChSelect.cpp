@@ -206,10 +206,12 @@ private:
             case kStatus:
                 if (notify.code == kCtlDropListChosen) UiPlaySound(kUiSoundClick);
                 return;
+            case kError:
+                if (notify.code == kUiDialogClosed) UiPlaySound(kUiSoundClick);
+                return;
             case kTitle:  // ignores texts, which also send notifications with the number of kCtlBtnActivated
             case kSortLabel:
-            case kSlotCount:
-            case kError: return;
+            case kSlotCount: return;
         }
         if (notify.code == kCtlBtnActivated) OnButton(notify.childId);
     }

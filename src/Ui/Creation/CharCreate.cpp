@@ -142,7 +142,7 @@ private:
                 if (notify.code == kDlgMsgCancel) GcCancelPending(GcRequest::kSelectCharacter);
                 return;
             case kRefusal:
-                if (notify.code == kUiDialogAgreed) Request();  // once more
+                if (notify.code == kUiDialogAgreed) OnButton(kCreate);  // once more
                 if (notify.code == kUiDialogClosed) FrameSetFocusNowOrAfterModal(Get(kName));
                 return;
             case kPlayError:
